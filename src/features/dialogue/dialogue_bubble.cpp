@@ -23,6 +23,7 @@ constexpr float CROW_BESIDE = 0.26f;  // of the width, where there is no room fo
 constexpr float CROSS = 48.0f;        // the way out, for a finger
 constexpr float FULL_ROW = 10;        // characters that a row has room for on every screen
 constexpr float MARGIN = 16, ABOVE_HEAD = 18;  // of a mutter
+constexpr float CREST = 10;                    // of the crow, above its head
 constexpr float ARROW_MARGIN = 22;             // where an arrow stands between it and the edge
 constexpr double HINT_DELAY_S = 3.0, SAID_LINGER_S = 1.6;
 constexpr double LEAST_S = 1.05;  // a line stands so long, however fast somebody taps
@@ -458,7 +459,8 @@ void DialogueBubble::place_speech() {
     const float width = speech_width(), height = speech_->natural_size(width).y;
     speech_top_ = inset + (view.y > view.x ? 0.16f : 0.12f) * view.y;
     if (const HeadPoint crow = head(); crow.on_screen)
-        speech_top_ = std::clamp(crow.point.y - height, inset + Tokens::SPACE.sm, speech_top_);
+        speech_top_ =
+            std::clamp(crow.point.y - CREST - height, inset + Tokens::SPACE.sm, speech_top_);
 }
 
 void DialogueBubble::layout() {
