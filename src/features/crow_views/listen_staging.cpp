@@ -344,7 +344,9 @@ CameraRig::Pose ListenStaging::pose(Vec3 crow, float dt) {
     if (hill_)
         return over_its_shoulder(crow);
     if (screen_ != rig_.viewport_size()) {  // the phone has turned
-        answers_below_ = false;
+        const bool big = shots.big_line();
+        begin_shots();
+        shots.want(TalkCamera::Shot::HEAD, big);
         make_room_for_answers(topic_);
         frame_anew(crow);
     }
