@@ -152,6 +152,12 @@ void PlacementJudge::enroll(const std::string& id, SpaceNode& node,
 
 // --- What is in the way ---
 
+void PlacementJudge::set_obstacle(Obstacle obstacle) {
+    std::erase_if(obstacles_, [&](const Obstacle& known) { return known.id == obstacle.id; });
+    if (!obstacle.box.empty())
+        obstacles_.push_back(std::move(obstacle));
+}
+
 std::optional<Box> PlacementJudge::box_of(const Obstacle& obstacle) const {
     const auto* anchor = obstacle.anchor_path.empty()
                              ? as<const SpaceNode>(&room())

@@ -39,11 +39,14 @@ public:
     struct Obstacle {
         std::string id, anchor_path;
         Box box;  // in the anchor's space
+        PlacementEvaluation::Reason says = PlacementEvaluation::Reason::BLOCKED_FURNITURE;
     };
 
     // Surfaces and obstacles of the room itself.
     void read_room(const std::string& file = "placement/room");
     void add_surface(PlacementSurface surface);  // unless there is one of that id
+    // What moves in a way of its own is in the way of things, too. An empty box: no longer.
+    void set_obstacle(Obstacle obstacle);
     [[nodiscard]] PlacementSurface* surface(std::string_view id) const;
     [[nodiscard]] bool surface_available(const PlacementSurface& surface) const override;
 
@@ -117,6 +120,10 @@ private:
     [[nodiscard]] const Feet* feet_of(const Body& body) const;
     [[nodiscard]] bool on_top_of(const Thing& above, const Thing& below) const;
     [[nodiscard]] static bool side_by_side(const Thing& a, const Thing& b);
+    // On a wall: nothing stands a little into it, as things on a table may.
+    [[nodiscard]] static bool hangs(const Thing& thing) {
+        return thing.placement && thing.placement->hanging;
+    }
 
     std::deque<Thing> things_;  // in the order in which they came
     std::vector<Obstacle> obstacles_;

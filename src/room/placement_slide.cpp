@@ -138,6 +138,8 @@ private:
         const Box box = occupied(other);
         if (!beside(there_.occupied, box, frame_.n))
             return;
+        if (level_ && hangs(other))
+            return add(seen_on(frame_, box), WHOLE);
         const Feet* feet =
             level_ && !own_[FEET].empty() && !other.reserved ? judge_.feet_of(other) : nullptr;
         if (feet && std::abs((pose_of(other) * Vec3{0.0f, feet->height, 0.0f}).y - feet_height_) <

@@ -292,7 +292,7 @@ Reason PlacementJudge::Trial::fits_below_next_shelf() {
 Reason PlacementJudge::Trial::clear_of_furniture() {
     for (const Obstacle& obstacle : judge_.obstacles_)
         if (const std::optional<Box> box = judge_.box_of(obstacle); box && blocked_by(*box))
-            return refuse(Reason::BLOCKED_FURNITURE, obstacle.id);
+            return refuse(obstacle.says, obstacle.id);
     return Reason::READY;
 }
 
@@ -330,10 +330,11 @@ Reason PlacementJudge::Trial::clear_of_things() {
             continue;
         }
         const Verdict verdict =
-            level_ ? feet_too_deep(judge_.body_of(other)) : Verdict::BOXES_DECIDE;
+            level_ && !hangs(other) ? feet_too_deep(judge_.body_of(other)) : Verdict::BOXES_DECIDE;
         const bool clash =
-            level_ ? side_trimmed(found_.occupied).overlaps(side_trimmed(box), TOUCH_M)
-                   : found_.occupied.grown(spacing / 2).overlaps(box.grown(spacing / 2), TOUCH_M);
+            !level_ ? found_.occupied.grown(spacing / 2).overlaps(box.grown(spacing / 2), TOUCH_M)
+            : hangs(other) ? found_.occupied.overlaps(box, TOUCH_M)
+                           : side_trimmed(found_.occupied).overlaps(side_trimmed(box), TOUCH_M);
         if (verdict == Verdict::TOO_CLOSE || (verdict == Verdict::BOXES_DECIDE && clash))
             return refuse(Reason::TOO_CLOSE, other.id);
     }

@@ -151,6 +151,9 @@ TEST(Placement, SaysWhatMayStandWhereAndWhyNot) {
     room.put("neighbour", "table", {0.5f, 0});
     room.add("tin", CUBE);
     room.put("tin", "table", {0.5f, 0.35f});
+    room.add("clock", {0.2f, 0.8f, 0.2f}, {.allowed_surface_kinds = {"wall"}});
+    room.put("clock", "wall", {-0.6f, -0.08f});
+    room.add("vase", {0.2f, 0.4f, 0.2f});
 
     const struct {
         const char* what;
@@ -170,6 +173,8 @@ TEST(Placement, SaysWhatMayStandWhereAndWhyNot) {
         {"too deep", "cube", "table", {0.336f, 0}, Reason::TOO_CLOSE},
         {"beside the tin", "cube", "table", {0.299f, 0.35f}, Reason::READY},
         {"touching the tin", "cube", "table", {0.31f, 0.35f}, Reason::KEEP_PLANTER_TIN},
+        {"under a clock's weights", "cube", "table", {-0.6f, 0.33f}, Reason::READY},
+        {"a little into its weights", "vase", "table", {-0.6f, 0.33f}, Reason::TOO_CLOSE},
         {"on the wall", "picture", "wall", {0.8f, 0}, Reason::READY},
         {"too near the wall's end", "picture", "wall", {0.84f, 0}, Reason::EDGE},
     };
