@@ -16,6 +16,8 @@
 #include "platform/tree/scene_tree.h"
 #include "room/camera_rig.h"
 #include "room/inspection.h"
+#include "room/placement.h"
+#include "room/room_solids.h"
 #include "ui/tokens.h"
 
 namespace {
@@ -148,6 +150,10 @@ bool Hangings::hang(const std::string& slot, const std::string& item) {
     const std::string before = decor_->hung(slot);
     if (!item.empty() && item != before && spare(item) <= 0)
         return false;
+    if (item != before && !has_room(slot, item)) {
+        gameplay_->ui->toast("那里已经挂着别的东西，先把它挪开吧。");
+        return false;
+    }
     const Json counts = owned_all();  // what is taken down stays the player's
     decor_->hang(slot, item);
     if (!keep(counts)) {
@@ -156,6 +162,22 @@ bool Hangings::hang(const std::string& slot, const std::string& item) {
     }
     refresh_targets();
     return true;
+}
+
+// Beside the window hang clocks and pictures as well. Leaves give way.
+bool Hangings::has_room(const std::string& slot, const std::string& item) const {
+    constexpr float TOUCHES_M = 0.01f;
+    const Box room = HangingDecor::room_for(slot, item);
+    auto* solids = gameplay_->world->find<RoomSolids>("RoomSolids");
+    if (room.empty() || !solids || !gameplay_->placement)
+        return true;
+    return std::ranges::none_of(solids->solids(), [&](const RoomSolids::Solid& solid) {
+        const auto& whose = solids->things()[static_cast<std::size_t>(solid.thing)];
+        return room.overlaps(solid.box, TOUCHES_M) &&
+               std::ranges::any_of(gameplay_->placement->things(), [&](const auto& thing) {
+                   return thing.node == whose && thing.placement && thing.placement->hanging;
+               });
+    });
 }
 
 bool Hangings::move(const std::string& from, const std::string& to) {
@@ -225,6 +247,10 @@ void Hangings::refresh_targets() {
     for (const HangingDecor::Slot& slot : HangingDecor::slots()) {
         Inspection::Entry* entry = inspection->find_target(PREFIX + text(slot.id));
         const HangingDecor::Item* item = HangingDecor::item(decor_->hung(slot.id));
+        if (gameplay_->placement)
+            gameplay_->placement->set_obstacle(
+                {PREFIX + text(slot.id), "", HangingDecor::room_for(slot.id, decor_->hung(slot.id)),
+                 PlacementEvaluation::Reason::TOO_CLOSE});
         if (!entry || !entry->node)
             continue;
         entry->node->set_visible(item != nullptr);
@@ -261,7 +287,9 @@ std::vector<Vec3> Hangings::places() const {
 std::vector<std::string> Hangings::move_targets(const std::string& slot) const {
     std::vector<std::string> fitting;
     for (const HangingDecor::Slot& other : HangingDecor::slots()) {
-        if (other.id != slot && HangingDecor::fits(other.id, decor_->hung(slot)))
+        const std::string item = decor_->hung(slot), swapped = decor_->hung(other.id);
+        if (other.id != slot && HangingDecor::fits(other.id, item) &&
+            has_room(text(other.id), item) && has_room(slot, swapped))
             fitting.push_back(text(other.id));
     }
     return fitting;

@@ -50,6 +50,7 @@ private:
     void add_target(std::string id, const SpaceNode& node, std::string name, const Box& touch);
     void add_targets();
     void refresh_targets();
+    [[nodiscard]] bool has_room(const std::string& slot, const std::string& item) const;
     [[nodiscard]] Json hung_now() const;
     [[nodiscard]] Json owned_all() const;
     bool keep(const Json& counts);

@@ -190,11 +190,12 @@ void HangingShelf::tap(const std::string& place) {
     const std::string hung = decor()->hung(place);
     if (item_.empty()) {
         place_ = hung.empty() || place_ == place ? "" : place;
-    } else if (!HangingDecor::fits(place, item_) || (spare(item_) <= 0 && hung != item_)) {
+    } else if (!HangingDecor::fits(place, item_) || (spare(item_) <= 0 && hung != item_) ||
+               !shop_.hang_decor(place, item_)) {
         ui_.wobble("hang_spot_" + place);
         return;
     } else {
-        shop_.hang_decor(place, std::exchange(item_, {}));
+        item_.clear();
     }
     ui_.refresh_page();
 }

@@ -97,6 +97,14 @@ bool HangingDecor::fits(std::string_view slot_id, std::string_view item_id) {
     return where && what && where->kind == what->kind;
 }
 
+Box HangingDecor::room_for(std::string_view slot_id, std::string_view item_id) {
+    const Slot* where = slot(slot_id);
+    const Item* what = item(item_id);
+    return where && what && !where->on_rod
+               ? Box::around(where->at + what->touch_centre, what->touch_size)
+               : Box();
+}
+
 HangingDecor::HangingDecor() : SpaceNode("HangingDecor") {
     join_group(GROUP);
     for (const Slot& place : SLOTS)

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/box.h"
 #include "platform/base/random.h"
 #include "platform/space/space_node.h"
 
@@ -37,6 +38,8 @@ public:
     [[nodiscard]] static const Slot* slot(std::string_view id);
     [[nodiscard]] static const Item* item(std::string_view id);
     [[nodiscard]] static bool fits(std::string_view slot_id, std::string_view item_id);
+    // What it takes up on a wall there; empty for what hangs free, from the rod.
+    [[nodiscard]] static Box room_for(std::string_view slot_id, std::string_view item_id);
 
     HangingDecor();
 

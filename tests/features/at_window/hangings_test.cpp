@@ -11,6 +11,7 @@
 #include "platform/base/numbers.h"
 #include "platform/device/clock.h"
 #include "platform/sound/sound_system.h"
+#include "room/placement.h"
 #include "sky/outside_vista.h"
 #include "support/played_room.h"
 
@@ -52,6 +53,33 @@ TEST_F(HangingsTest, AreCountedBoughtHungAndKept) {
     EXPECT_EQ(decor().hung("wall_l"), "hang_wind_chime");
     EXPECT_EQ(decor().hung("rod_center"), "");
     EXPECT_EQ(hangings().spare("hang_star_pendant"), 1) << "taken down, it stays the player's";
+}
+
+TEST_F(HangingsTest, HangInNoClockAndNoClockInThem) {
+    constexpr const char* CLOCK = "cuckoo_clock_01";
+    own(CLOCK);
+    run(0.5);
+    EXPECT_EQ(buy_with(100, "hang_wind_chime"), "item_purchased");
+    Placement& placement = *gameplay->placement;
+    const auto beside_window = [&] {
+        return placement.evaluate(
+            {.id = CLOCK, .surface_id = "wall_back_left", .uv = {0.0f, -0.1f}});
+    };
+    gameplay->world->find("tear_calendar_01")->set_visible(false);
+    const PlacementEvaluation there = beside_window();
+    ASSERT_TRUE(there.valid()) << there.blocker_id;
+    placement.apply_placement(CLOCK, there);
+    run(0.1);
+    EXPECT_FALSE(hangings().hang("wall_l", "hang_wind_chime"));
+    EXPECT_TRUE(hangings().hang("wall_r", "hang_wind_chime"));
+    EXPECT_TRUE(hangings().hang("wall_r", ""));
+
+    gameplay->world->find(CLOCK)->set_visible(false);
+    run(0.1);
+    EXPECT_TRUE(hangings().hang("wall_l", "hang_wind_chime"));
+    EXPECT_EQ(beside_window().blocker_id, "hanging_wall_l");
+    EXPECT_TRUE(hangings().hang("wall_l", ""));
+    EXPECT_TRUE(beside_window().valid());
 }
 
 // Programs count the seconds of an hour; what hangs here must not begin anew with them.
