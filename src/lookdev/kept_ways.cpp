@@ -1,12 +1,12 @@
 #include "lookdev/kept_ways.h"
 
+#include <utility>
+
 #include "features/crow/crow_behavior.h"
-#include "features/crow/crow_station_resolver.h"
 #include "features/crow_interaction/crow_haul.h"
 #include "features/crow_interaction/haul_plan.h"
+#include "features/edit_mode/crow_ways.h"
 #include "features/household/household.h"
-#include "features/play/play_toys.h"
-#include "features/play/toy_watcher.h"
 #include "room/placement.h"
 #include "room/placement_map.h"
 
@@ -30,19 +30,6 @@ void keep_ways(Household& game) {
     for (const CrowHaul::Place& place : CrowHaul::places())
         map->ways.push_back({std::string(place.id), std::string(place.name),
                              [&game, &place] { return nest_can_go(game, place); }});
-    for (const char* mode : {"study", "relax"}) {
-        for (const CrowStation& station : CrowStations::load(mode).stations) {
-            map->ways.push_back(
-                {"crow", station.id, [&game, station] {
-                     const StationResolver places(*game.world, *game.behavior);
-                     const StationSpot spot = places.resolve(station);
-                     return spot.valid &&
-                            !places.legs(game.behavior->position(), spot.stand).empty();
-                 }});
-        }
-    }
-    auto* toys = game.modules->find<PlayToys>(PlayToys::NODE);
-    for (const Ref<PlayToy>& toy : toys->toys())
-        map->ways.push_back(
-            {"crow", toy->toy_id, [toys, toy] { return toys->watcher->can_use(*toy); }});
+    for (PlacementMap::Way& way : crow_ways(game))
+        map->ways.push_back(std::move(way));
 }

@@ -1,4 +1,5 @@
 #include "features/edit_mode/edit_mode.h"
+#include "features/edit_mode/crow_ways.h"
 
 #include <map>
 #include <random>
@@ -9,6 +10,7 @@
 #include "features/crow/crow_behavior.h"
 #include "features/crow/crow_brain.h"
 #include "features/crow_anim/crow_animator.h"
+#include "features/edit_mode/crow_ways.h"
 #include "features/edit_mode/room_things.h"
 #include "features/play/play_toy.h"
 #include "features/room_set/room_defaults.h"
@@ -490,6 +492,24 @@ TEST_F(NewRoom, KeepsTheTeaTrayFreeForThePot) {
         }
     ASSERT_TRUE(gameplay->shop->purchase("teapot_01").ok);
     EXPECT_EQ(surface_for("teapot_01"), "tea_tray_top");
+}
+
+// The room was composed with it before the record player, where the crow listens.
+TEST_F(NewRoom, OffersTheBeanbagAPlaceThatClosesNoWayOfTheCrows) {
+    know_player();
+    run(1.0);
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 1000);
+    gameplay->session->commit_sections({{"wallet", wallet}});
+    auto ways = crow_ways(*gameplay);
+    std::erase_if(ways, [](const auto& way) { return !way.open(); });
+    ASSERT_TRUE(std::ranges::count(ways, "relax.music", &PlacementMap::Way::to));
+    ASSERT_TRUE(gameplay->shop->purchase("set_beanbag").ok);
+    gameplay->things->begin_item_placement("set_beanbag");
+    ASSERT_TRUE(gameplay->placement->confirm());
+    run(1.0);
+    for (const auto& way : ways)
+        EXPECT_TRUE(way.open()) << way.to;
 }
 
 TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {

@@ -311,33 +311,40 @@ void RoomThings::begin_item_placement(std::string_view wanted) {
         return;
     gameplay_->ui->close_panel();
     taken_out_ = id;
-    if (auto* thing = placement_->thing(id); thing && !thing->stood && !node->visible())
+    auto* thing = placement_->thing(id);
+    if (thing && !thing->stood && !node->visible())
         thing->stood = gameplay_->room_defaults->first_place(*thing);
     node->set_visible(true);
+    std::optional<PlacementEvaluation> there;
+    if (thing && !thing->placement)
+        there = first_offer(*thing);
     placement_->begin(id);
     if (!placement_->active) {
         taken_out_.clear();
         refresh();
-    } else if (!floor_view_.begin(*gameplay_) && !placement_->thing(id)->placement) {
-        put_down_somewhere();
+    } else if (!floor_view_.begin(*gameplay_) && there) {
+        gameplay_->inspection->rig().look_at_room_point(there->occupied.center());
+        placement_->set_candidate(std::move(there));
     }
 }
 
 // What comes out of the drawer begins where it stood before, or else where it would stand well.
-void RoomThings::put_down_somewhere() {
-    constexpr float NEAR_M = 0.3f;  // its old place may be taken
-    const auto* thing = placement_->thing(placement_->selected_id);
-    std::optional<PlacementEvaluation> there;
-    if (const auto& before = thing->stood)
-        there = placement_->settle(
-            {thing->id, before->surface_id, before->uv, before->turns, before->yaw_offset_deg},
+std::optional<PlacementEvaluation> RoomThings::first_offer(
+    const PlacementJudge::Thing& thing) const {
+    constexpr float NEAR_M = 0.3f, SAME_M = 0.01f;  // its old place may be taken
+    if (const auto& before = thing.stood) {
+        const PlacementEvaluation there = placement_->settle(
+            {thing.id, before->surface_id, before->uv, before->turns, before->yaw_offset_deg},
             NEAR_M);
-    if (!there || !there->valid())
-        there = place_with_air(*gameplay_, *thing);
-    if (!there)
-        return;
-    gameplay_->inspection->rig().look_at_room_point(there->occupied.center());
-    placement_->set_candidate(std::move(there));
+        // The room was composed with things that the player gets much later. By then the crow may
+        // have work there: the beanbag's place is the one before the record player.
+        const auto composed = gameplay_->room_defaults->first_place(thing);
+        const bool own = !composed || composed->surface_id != before->surface_id ||
+                         distance(composed->uv, before->uv) > SAME_M;
+        if (there.valid() && (own || !closes_a_way(*gameplay_, thing, there)))
+            return there;
+    }
+    return place_with_air(*gameplay_, thing);
 }
 
 void RoomThings::placement_finished(bool placed) {

@@ -12,11 +12,11 @@
 #include "platform/base/vec.h"
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
+#include "room/placement.h"
 #include "room/placement_neighbours.h"
 #include "ui/model_picture.h"
 
 struct Household;
-class Placement;
 class ShopService;
 class SpaceNode;
 struct CatalogItem;
@@ -78,7 +78,8 @@ private:
     Result store_room_item(std::string_view id);
     void put_up(const CatalogItem& item);  // what has one fixed place
     Result take_down(const CatalogItem& item);
-    void put_down_somewhere();  // what is in the hand, for a beginning
+    [[nodiscard]] std::optional<PlacementEvaluation> first_offer(
+        const PlacementJudge::Thing& thing) const;
     void placement_finished(bool placed);
     void show_window(const CatalogItem& item);
     bool turn_back();  // false: it is there already
