@@ -3,12 +3,13 @@
 //
 //     moved_things things [lying]
 //     moved_things crow [thing=snow_globe] [step=0.08]
-//     moved_things goods [year] [things]
+//     moved_things goods [order=1] [only=set_beanbag,wall_l] [year] [things]
 //
 // `things` tells for each how many points it leapt when it was taken and strayed from the finger
 // that led it about, and how far from its place it was offered again. `crow` holds a thing over the
 // crow all over the desk and tells how long the crow stayed inside. `goods` buys everything, leaves
-// each where it is offered, and tells where that was and which ways it closed. With `year` the room
+// each where it is offered, and tells where that was, which ways it closed, what it reaches into
+// and where the crow is hidden since. Each `order` but 0 is another one. With `year` the room
 // becomes one of more than a year, with clothes, hangings, photos, a diary and each talk heard, for
 // whoever wants to open it.
 
@@ -16,7 +17,10 @@
 #include <cmath>
 #include <cstdio>
 #include <map>
+#include <random>
+#include <set>
 
+#include "arranging/room_faults.h"
 #include "core/game_session.h"
 #include "core/privacy_consent.h"
 #include "features/collection/collection_service.h"
@@ -26,6 +30,7 @@
 #include "features/edit_mode/room_things.h"
 #include "features/shop/shop_service.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/window/hanging_decor.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/device/device.h"
@@ -148,47 +153,51 @@ public:
             seconds.size(), seconds[seconds.size() / 2], seconds.back(), below(0.5f), below(1.0f));
     }
 
-    void buy_all() {
+    // `order` 0: as the shop lists them.
+    void buy_all(unsigned order, const std::vector<std::string>& only) {
         gameplay->edit_mode->end();
         Json profile = gameplay->session->snapshot();
         profile.edit("wallet").set("peanuts", 100'000);
         gameplay->session->commit_snapshot(profile);
         const auto* map = gameplay->placement->find<PlacementMap>(PlacementMap::NODE);
-        std::vector<const PlacementMap::Way*> open;
         for (std::size_t i = 0; map && i < map->ways.size(); ++i)  // players' builds have none
             if (map->ways[i].open())
-                open.push_back(&map->ways[i]);
-        std::printf("%zu ways are open\n", open.size());
+                open_ways_.push_back(&map->ways[i]);
+        std::printf("%zu ways are open\n", open_ways_.size());
+        tell_faults();
+
+        std::vector<std::string> wanted;
+        for (const CatalogItem& item : gameplay->shop->catalog)
+            if (item.available && !item.fixed && !gameplay->shop->owns(item.id) &&
+                (item.kind == CatalogItem::Kind::PLAIN || item.kind == CatalogItem::Kind::ROOM))
+                wanted.push_back(item.id);
+        for (const char* nail : {"wall_l", "wall_r"})
+            wanted.emplace_back(nail);
+        if (!only.empty())
+            wanted = only;
+        if (order > 0)
+            std::shuffle(wanted.begin(), wanted.end(), std::mt19937(order));
         std::map<std::string, int> on;
         int bought = 0;
-        for (const CatalogItem& item : gameplay->shop->catalog) {
-            if (!item.available || item.fixed || item.kind != CatalogItem::Kind::PLAIN ||
-                gameplay->shop->owns(item.id) || !gameplay->shop->purchase(item.id).ok)
-                continue;
-            gameplay->things->begin_item_placement(item.id);
-            run(0.5);
-            const auto at = placement().candidate;
-            if (!placement().active || !placement().confirm()) {
-                std::printf("%-26s finds no place\n", item.id.c_str());
-                placement().cancel();
+        for (const std::string& id : wanted) {
+            if (HangingDecor::slot(id)) {
+                gameplay->shop->hang_buy("hang_wind_chime");
+                std::printf("%-26s %s\n", id.c_str(),
+                            gameplay->shop->hang_decor(id, "hang_wind_chime") ? "has a chime"
+                                                                              : "stays free");
+                tell_faults();
                 continue;
             }
-            ++bought, ++on[at->surface_id];
-            run(1.5);
-            const Vec3 place = at->occupied.center();
-            std::printf("%-26s %-14s %5.2f %5.2f %5.2f", item.id.c_str(), at->surface_id.c_str(),
-                        place.x, place.y, place.z);
-            for (auto way = open.begin(); way != open.end();) {
-                if ((*way)->open()) {
-                    ++way;
-                    continue;
-                }
-                std::printf("  closes %s to %s", (*way)->who.c_str(), (*way)->to.c_str());
-                way = open.erase(way);
-            }
-            std::printf("\n");
+            const CatalogItem& item = *gameplay->shop->item(id);
+            if (!gameplay->shop->purchase(id).ok)
+                continue;
+            ++bought;
+            const bool set = item.kind == CatalogItem::Kind::ROOM;
+            for (const std::string& piece : set ? item.pieces : std::vector{id})
+                if (const std::string surface = place_new(piece); !surface.empty())
+                    ++on[surface];
         }
-        std::printf("%d bought, %zu ways are open\n", bought, open.size());
+        std::printf("%d bought, %zu ways are open\n", bought, open_ways_.size());
         for (const auto& [surface, count] : on)
             std::printf("%-16s %d\n", surface.c_str(), count);
     }
@@ -227,6 +236,47 @@ public:
     }
 
 private:
+    std::string place_new(const std::string& id) {
+        gameplay->things->begin_item_placement(id);
+        run(0.5);
+        const auto at = placement().candidate;
+        if (!placement().active || !placement().confirm()) {
+            std::printf("%-26s finds no place\n", id.c_str());
+            placement().cancel();
+            return "";
+        }
+        run(1.5);
+        const Vec3 place = at->occupied.center();
+        std::printf("%-26s %-14s %5.2f %5.2f %5.2f", id.c_str(), at->surface_id.c_str(), place.x,
+                    place.y, place.z);
+        for (auto way = open_ways_.begin(); way != open_ways_.end();) {
+            if ((*way)->open()) {
+                ++way;
+                continue;
+            }
+            std::printf("  closes %s to %s", (*way)->who.c_str(), (*way)->to.c_str());
+            way = open_ways_.erase(way);
+        }
+        std::printf("\n");
+        tell_faults();
+        return at->surface_id;
+    }
+
+    // Those that are new.
+    void tell_faults() {
+        for (const auto& [pair, cm] : faults_.crossings())
+            if (crossings_.insert(pair).second)
+                std::printf("    %s reaches into %s, %.0f cm high\n", pair.first.c_str(),
+                            pair.second.c_str(), cm);
+        for (const auto& [place, share] : faults_.hidden_places()) {
+            float& before = hidden_[place];
+            if (share > before)
+                std::printf("    %.0f %% of the crow are hidden at %s\n", 100.0f * share,
+                            place.c_str());
+            before = share;
+        }
+    }
+
     void remember_talks(std::int64_t now) {
         Json profile = gameplay->session->snapshot();
         const std::int64_t met_at = now - std::int64_t{400 * 86'400};
@@ -366,6 +416,11 @@ private:
         run(0.3);
     }
 
+    RoomFaults faults_{*gameplay};
+    std::vector<const PlacementMap::Way*> open_ways_;
+    std::set<std::pair<std::string, std::string>> crossings_;
+    std::map<std::string, float> hidden_;  // of the crow at its places
+
     Vec2 finger_;
     Vec3 held_;  // the spot that the finger took, in the thing's own space
     float leap_ = 0.0f, stray_ = 0.0f;
@@ -374,6 +429,11 @@ private:
 }  // namespace
 
 int main(int count, char** words) {
+    const auto words_of = [](const std::string& list) {
+        const auto parts = split(list, ',');
+        return list.empty() ? std::vector<std::string>{}
+                            : std::vector<std::string>(parts.begin(), parts.end());
+    };
     const FilmWords given(count, words);
     const auto said = [&](const char* word) { return std::ranges::count(given.names, word) > 0; };
     const OwnFolder folder("moved_things");
@@ -383,7 +443,8 @@ int main(int count, char** words) {
     Hand hand(said("lying"),
               said("goods") ? std::vector<std::string>{"--economy"} : std::vector<std::string>{});
     if (said("goods"))
-        hand.buy_all();
+        hand.buy_all(static_cast<unsigned>(given.number("order", 0.0f)),
+                     words_of(given.text("only", "")));
     if (said("year"))
         hand.remember_a_year();
     if (said("crow"))
