@@ -38,8 +38,8 @@ public:
     };
     struct Obstacle {
         std::string id, anchor_path;
-        Box box;  // in the anchor's space
-        PlacementEvaluation::Reason says = PlacementEvaluation::Reason::BLOCKED_FURNITURE;
+        Box box;             // in the anchor's space
+        bool hangs = false;  // from a nail: what stands may touch it, what hangs as well may not
     };
 
     // Surfaces and obstacles of the room itself.

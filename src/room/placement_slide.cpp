@@ -180,7 +180,8 @@ private:
         }
         for (const Obstacle& obstacle : judge_.obstacles_)
             if (const std::optional<Box> box = judge_.box_of(obstacle);
-                box && beside(there_.occupied, *box, frame_.n))
+                box && (!obstacle.hangs || there_.hanging) &&
+                beside(there_.occupied, *box, frame_.n))
                 add(seen_on(frame_, *box), WHOLE);
         if (!level_)
             return;

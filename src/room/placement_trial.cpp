@@ -290,9 +290,13 @@ Reason PlacementJudge::Trial::fits_below_next_shelf() {
 }
 
 Reason PlacementJudge::Trial::clear_of_furniture() {
-    for (const Obstacle& obstacle : judge_.obstacles_)
+    for (const Obstacle& obstacle : judge_.obstacles_) {
+        if (obstacle.hangs && !found_.hanging)
+            continue;
         if (const std::optional<Box> box = judge_.box_of(obstacle); box && blocked_by(*box))
-            return refuse(obstacle.says, obstacle.id);
+            return refuse(obstacle.hangs ? Reason::TOO_CLOSE : Reason::BLOCKED_FURNITURE,
+                          obstacle.id);
+    }
     return Reason::READY;
 }
 

@@ -250,7 +250,7 @@ void Hangings::refresh_targets() {
         if (gameplay_->placement)
             gameplay_->placement->set_obstacle(
                 {PREFIX + text(slot.id), "", HangingDecor::room_for(slot.id, decor_->hung(slot.id)),
-                 PlacementEvaluation::Reason::TOO_CLOSE});
+                 true});
         if (!entry || !entry->node)
             continue;
         entry->node->set_visible(item != nullptr);

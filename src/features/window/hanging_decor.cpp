@@ -98,10 +98,11 @@ bool HangingDecor::fits(std::string_view slot_id, std::string_view item_id) {
 }
 
 Box HangingDecor::room_for(std::string_view slot_id, std::string_view item_id) {
+    constexpr float FINGER_M = 0.01f;  // it is easier to touch than it is wide
     const Slot* where = slot(slot_id);
     const Item* what = item(item_id);
     return where && what && !where->on_rod
-               ? Box::around(where->at + what->touch_centre, what->touch_size)
+               ? Box::around(where->at + what->touch_centre, what->touch_size).grown(-FINGER_M)
                : Box();
 }
 
