@@ -173,7 +173,15 @@ std::optional<PlacementEvaluation> RoomDefaults::first_place(const Thing& thing)
     const auto* surface = gameplay_->placement->surface((*entry)["surface"].to_text("desk"));
     if (!surface)
         return std::nullopt;
-    return composed_at(thing, composed->second, *surface);
+    Transform pose = composed->second;
+    if (surface->on_furniture) {  // which may hang elsewhere now
+        const auto& things = gameplay_->placement->things();
+        const auto below = std::ranges::find(things, surface->furniture_owner, &Thing::node);
+        const auto was = below == things.end() ? composed_.end() : composed_.find(below->id);
+        if (was != composed_.end())
+            pose = PlacementJudge::pose_of(*below) * was->second.inverse() * pose;
+    }
+    return composed_at(thing, pose, *surface);
 }
 
 RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, float yaw_deg) {
