@@ -512,6 +512,20 @@ TEST_F(NewRoom, OffersTheBeanbagAPlaceThatClosesNoWayOfTheCrows) {
         EXPECT_TRUE(way.open()) << way.to;
 }
 
+TEST_F(NewRoom, OffersAPictureAWallThatAnUprightPhoneShows) {
+    gameplay->world->find<DisplayContext>("DisplayContext")->phone = true;
+    know_player();
+    run(1.0);
+    Json wallet = gameplay->session->section("wallet");
+    wallet.set("peanuts", 1000);
+    gameplay->session->commit_sections({{"wallet", wallet}});
+    ASSERT_TRUE(gameplay->shop->purchase("set_poster_1").ok);
+    gameplay->things->begin_item_placement("set_poster_1");
+    const auto& offered = gameplay->placement->candidate;
+    ASSERT_TRUE(offered);
+    EXPECT_TRUE(gameplay->inspection->rig().can_show(offered->occupied.center()));
+}
+
 TEST_F(NewRoom, HasAPlaceForWhateverIsSold) {
     ShopService& shop = *gameplay->shop;
     Json profile = gameplay->session->snapshot();

@@ -336,12 +336,15 @@ std::optional<PlacementEvaluation> RoomThings::first_offer(
         const PlacementEvaluation there = placement_->settle(
             {thing.id, before->surface_id, before->uv, before->turns, before->yaw_offset_deg},
             NEAR_M);
-        // The room was composed with things that the player gets much later. By then the crow may
-        // have work there: the beanbag's place is the one before the record player.
+        // The room was composed with things that the player gets much later, and as it is seen on a
+        // wide screen. By then the crow may have work there: the beanbag's place is the one before
+        // the record player.
         const auto composed = gameplay_->room_defaults->first_place(thing);
         const bool own = !composed || composed->surface_id != before->surface_id ||
                          distance(composed->uv, before->uv) > SAME_M;
-        if (there.valid() && (own || !closes_a_way(*gameplay_, thing, there)))
+        if (there.valid() &&
+            (own || (gameplay_->inspection->rig().can_show(there.occupied.center()) &&
+                     !closes_a_way(*gameplay_, thing, there))))
             return there;
     }
     return place_with_air(*gameplay_, thing);
