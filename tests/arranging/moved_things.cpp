@@ -257,6 +257,8 @@ private:
             std::printf("  closes %s to %s", (*way)->who.c_str(), (*way)->to.c_str());
             way = open_ways_.erase(way);
         }
+        if (!gameplay->inspection->rig().can_show(place))
+            std::printf("  beyond every gaze");
         std::printf("\n");
         tell_faults();
         return at->surface_id;
@@ -440,8 +442,8 @@ int main(int count, char** words) {
     Arguments own;
     own.user_dir = folder.path;
     set_arguments(own);
-    Hand hand(said("lying"),
-              said("goods") ? std::vector<std::string>{"--economy"} : std::vector<std::string>{});
+    Hand hand(said("lying"), said("goods") ? std::vector<std::string>{"--economy", "--portrait"}
+                                           : std::vector<std::string>{});
     if (said("goods"))
         hand.buy_all(static_cast<unsigned>(given.number("order", 0.0f)),
                      words_of(given.text("only", "")));

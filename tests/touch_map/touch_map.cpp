@@ -1,6 +1,6 @@
 // Touches the whole picture of the furnished room and tells what answers where:
 //
-//     touch_map [lying] [gazes=5] [open]
+//     touch_map [lying] [gazes=5] [open] [player=FOLDER]
 //
 // For each thing it prints how much of what is seen of it answers as it, and the largest square, in
 // points, in which a finger meets nothing else. It looks from one end of the room to the other,
@@ -51,7 +51,7 @@ int main(int count, char** words) {
     given.tool_run = true;
     given.user = {"--portrait"};
     const OwnFolder folder("touch_map");
-    given.user_dir = folder.path;
+    given.user_dir = film.text("player", folder.path.c_str());
     set_arguments(given);
     Clock::start({.by_frames = true, .set_start = true, .start_unix = 1781082000.0});
     SceneTree tree;
