@@ -101,9 +101,11 @@ Box HangingDecor::room_for(std::string_view slot_id, std::string_view item_id) {
     constexpr float FINGER_M = 0.01f;  // it is easier to touch than it is wide
     const Slot* where = slot(slot_id);
     const Item* what = item(item_id);
-    return where && what && !where->on_rod
-               ? Box::around(where->at + what->touch_centre, what->touch_size).grown(-FINGER_M)
-               : Box();
+    if (!where || !what || where->on_rod)
+        return {};
+    return Box::around(where->at + what->touch_centre, what->touch_size)
+        .grown(-FINGER_M)
+        .add(hook_of(*where));
 }
 
 HangingDecor::HangingDecor() : SpaceNode("HangingDecor") {
