@@ -9,6 +9,8 @@
 #include "features/crow_interaction/crow_haul.h"
 #include "features/edit_mode/crow_ways.h"
 #include "features/household/household.h"
+#include "features/room_set/room_defaults.h"
+#include "features/shop/shop_service.h"
 #include "features/window/hanging_decor.h"
 #include "platform/space/space_world.h"
 #include "room/camera_rig.h"
@@ -60,7 +62,10 @@ public:
         for (const HangingDecor::Slot& nail : HangingDecor::slots())
             if (const Box chime = HangingDecor::room_for(nail.id, "hang_wind_chime");
                 !chime.empty())
-                others_.push_back(chime);  // a nail is kept free for one
+                kept_free_.push_back(chime);
+        for (const std::string& id : gameplay.shop->locked_pieces())
+            if (const auto* later = placement_.thing(id))
+                kept_free_.push_back(gameplay.room_defaults->composed_box(*later));
         if (auto* solids = placement_.parent()->find<RoomSolids>("RoomSolids"))
             for (const RoomSolids::Solid& solid : solids->solids())
                 if (const auto& whose = solids->things()[static_cast<std::size_t>(solid.thing)];
@@ -91,6 +96,9 @@ public:
         const Box& box = there.occupied;
         const Vec3 middle = box.center();
         float air = AIR_M, hidden = 0.0f;
+        for (const Box& kept : kept_free_)
+            if (kept.overlaps(box))
+                air = 0.0f;
         for (const Box& other : others_) {
             if (box.grown(AIR_M).overlaps(other)) {
                 const Vec3 gap = max(max(other.min - box.max, box.min - other.max), Vec3{});
@@ -162,7 +170,8 @@ private:
     const CameraRig& rig_;
     const Vec3 seat_;
     std::vector<Box> others_, forms_;
-    std::vector<Way> ways_;  // of what the crow drags over the desk
+    std::vector<Box> kept_free_;  // for a chime, and for what the room was composed with
+    std::vector<Way> ways_;       // of what the crow drags over the desk
     std::vector<Vec3> crow_stands_, crow_works_;
 };
 

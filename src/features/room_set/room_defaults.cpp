@@ -184,6 +184,11 @@ std::optional<PlacementEvaluation> RoomDefaults::first_place(const Thing& thing)
     return composed_at(thing, pose, *surface);
 }
 
+Box RoomDefaults::composed_box(const Thing& thing) const {
+    const auto composed = composed_.find(thing.id);
+    return composed == composed_.end() ? Box() : composed->second * thing.box;
+}
+
 RoomDefaults::Outcome RoomDefaults::search(Thing& thing, const Json& group, float yaw_deg) {
     constexpr std::array AROUND{0.12f, 0.24f, 0.36f};
     Placement& placement = *gameplay_->placement;

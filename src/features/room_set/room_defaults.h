@@ -24,6 +24,8 @@ public:
     // Where the room was composed with it, for what has been put away since; it may be taken.
     [[nodiscard]] std::optional<PlacementEvaluation> first_place(
         const PlacementJudge::Thing& thing) const;
+    // The room that it takes there; empty for what came later.
+    [[nodiscard]] Box composed_box(const PlacementJudge::Thing& thing) const;
 
     enum class Outcome {
         KEPT,     // the player has placed it, or it belongs to an older room
