@@ -28,7 +28,7 @@ constexpr float PULLS_M = 0.35f;  // the crow goes before it, backwards
 constexpr float CROW_STANDS_M = 0.16f, CROWS_HEAD_M = 0.14f;
 
 // What speaks against a place, against each other.
-constexpr float CROWDED = 5.0f, HIDDEN = 1.5f, BEHIND_CLOTH = 4.0f, OUT_OF_PICTURE = 1.2f;
+constexpr float CROWDED = 5.0f, HIDDEN = 5.0f, BEHIND_CLOTH = 4.0f, OUT_OF_PICTURE = 1.2f;
 constexpr float ASIDE = 0.4f;  // for each radian from the middle of the room
 constexpr float HIGH = 0.6f;   // on a wall, for each metre from the eye's height
 constexpr float OUT_OF_REACH = 4.0f, REACH_M = 0.8f;            // ... and more than so far from it
@@ -281,8 +281,8 @@ std::optional<PlacementEvaluation> place_with_air(const Household& gameplay,
             first = *open;
         if (!best || first.cost < best->cost)
             best = std::move(first);
-        if (best->cost < SUNK)
-            break;  // there is still room enough
+        if (best->cost < HIDDEN)
+            break;  // there is room enough
     }
     return best ? std::optional(std::move(best->there)) : std::nullopt;
 }
