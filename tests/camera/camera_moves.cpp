@@ -175,6 +175,7 @@ public:
                 ++faults_;
                 std::printf("    %s: %s\n", done_.c_str(), wrong.c_str());
             }
+            look_at_speaker();
         };
     }
 
@@ -206,6 +207,20 @@ private:
     CrowBehavior& crow() { return *gameplay->behavior; }
     CrowCameraAdapter& camera() { return *gameplay->first_below<CrowCameraAdapter>(); }
 
+    // Once the view has come to rest, both its wings are in the picture.
+    void look_at_speaker() {
+        constexpr float WING_M = 0.1f, HIGH_M = 0.1f;
+        const Camera& eye = *gameplay->inspection->rig().camera;
+        const Vec3 body = crow().position() + UP * HIGH_M;
+        const Vec3 wing = eye.global_transform().basis.x * WING_M;
+        const bool whole = eye.in_view(body + wing) && eye.in_view(body - wing);
+        const bool speaks = camera().listening() && gameplay->director->is_busy();
+        cut_off_s_ = speaks && !whole ? cut_off_s_ + 1.0f / 60 : 0.0f;
+        if (std::exchange(was_cut_off_, cut_off_s_ > 1.5f) || !was_cut_off_)
+            return;
+        ++faults_;
+        std::printf("    %s: the crow is cut off while it speaks\n", done_.c_str());
+    }
     Vec3 somewhere() {
         const CrowSpot& spot =
             *spots_[static_cast<std::size_t>(pick(static_cast<int>(spots_.size())))];
@@ -282,7 +297,7 @@ private:
     }
     void round() {
         camera().enter_follow_view();
-        run(1.5);
+        run(0.1 * pick(15));  // also on its way there
         for (int i = pick(4); i >= 0; --i)
             drag(any_way());
         crow().move_to(somewhere());
@@ -329,12 +344,19 @@ private:
         touch(tree->content_size() * 0.5f, false);
         run(2.0);
     }
+    // It has stepped aside at its work when it is called.
     void talk() {
         if (pick(2) == 0)
             camera().enter_follow_view();
-        run(0.01 * pick(150));
+        else
+            camera().start_follow();
+        run(0.01 * pick(200));
+        const float aside = 0.001f * static_cast<float>(pick(220) - 110);
+        crow().locomotion->restore_pose(crow().position() + Vec3{aside, 0.0f, 0.0f}, 0.5f);
+        run(0.2);
         gameplay->director->start_topic("chat_hub");
-        turn_now_and_then(2.0);
+        run(3.0);
+        turn_now_and_then(3.0);
         gameplay->director->close();
         turn_now_and_then(2.0);
     }
@@ -388,7 +410,8 @@ private:
     std::vector<CrowSpot*> spots_;
     CameraLog log_;
     std::string done_;
-    bool led_ = false;
+    bool led_ = false, was_cut_off_ = false;
+    float cut_off_s_ = 0.0f;
     int faults_ = 0;
 };
 

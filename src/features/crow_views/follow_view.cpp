@@ -251,6 +251,8 @@ void CrowFollowView::swing_on(float dt) {
 CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
     clock_s_ += dt;
     crow_ = crow;
+    if (!metres_)  // first: a turned phone changes it, and lower down nothing is free
+        at_.pitch = std::max(at_.pitch, lowest());
     if (reduced_motion)
         flick_.spin = {};
     if (flick_.let_go(clock_s_)) {
@@ -259,8 +261,6 @@ CameraRig::Pose CrowFollowView::pose(Vec3 crow, float dt, bool reduced_motion) {
             over_ = aside_ = 0.0f;
         at_ = evading_.step(at_, eye(at_), dt, [this](Angles from) { return free(from); });
     }
-    if (!metres_)
-        at_.pitch = std::max(at_.pitch, lowest());
     Vec3 from = eye({at_.yaw, at_.pitch + over_});
     constexpr float BEFORE_DESK_Z = 0.6f;
     if (!metres_ && over_ < 0.0f && from.z < BEFORE_DESK_Z)

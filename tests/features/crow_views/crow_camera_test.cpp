@@ -344,6 +344,37 @@ TEST_F(CrowCameraTest, IsLedIntoNothingByTheCrow) {
     EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
 }
 
+TEST_F(CrowCameraTest, StandsInNothingWhenThePhoneTurns) {
+    gameplay->behavior->brain->enabled = false;
+    const auto turn = [&] {
+        const Vec2 now = tree->content_size();
+        tree->resize({now.y, now.x}, {now.y, now.x});
+        run(1.0f);
+    };
+    const auto lower = [&](int steps) {
+        for (int i = 0; i < steps + 20; ++i) {
+            camera->pan({0.0f, i < steps ? -9.0f : 0.0f});
+            run(1.0f / 60);
+        }
+    };
+    camera->enter_follow_view();
+    run(2.0f);
+    lower(80);
+    turn();
+    const Vec3 lying = rig->camera->global_position();  // as low as it goes
+    turn();
+    lower(3);
+    auto& tray = gameplay->world->make<SpaceNode>("Tray");
+    tray.join_group(RoomSolids::GROUP);
+    tray.make<MeshNode>("Mesh").set_mesh(make_box({0.2f, 0.01f, 0.2f}));
+    tray.set_position(lying);
+    run(1.0f);
+    CameraLog log;
+    after_frame = [&] { log.see(*rig, tree->time(), 1.0f / 60, false); };
+    turn();
+    EXPECT_EQ(log.inside + log.behind, 0) << log.inside_what;
+}
+
 TEST_F(CrowCameraTest, APinchLeadsAwayOnlyAsFarAsTheRoomGoes) {
     camera->enter_follow_view();
     run(1.5);
