@@ -325,7 +325,7 @@ void FocusOrbit::process(double frame_s) {
         return;
     }
     rig_->hold_pose = true;
-    crow_.step(*gameplay_->behavior, dt, rig_->less_motion);
+    crow_.step(*gameplay_->behavior, dt, rig_->less_motion, rig_->viewport_size());
     if (seat_.home_pan && seat_.home_shape != shape())
         frame_home();
     const int stays = gameplay_->companion_session->study_activity->stays();

@@ -432,7 +432,7 @@ void CrowCameraAdapter::process(double dt) {
         glide_back(step);
         return;
     }
-    seen_.step(*crow_, step, rig_->less_motion);
+    seen_.step(*crow_, step, rig_->less_motion, rig_->viewport_size());
     pace_ = glide_rate > 0.0f ? CameraPace{.least_s = E_FOLDS / glide_rate} : CameraPace{};
     if (seen_.has_landed())
         look_past_things();

@@ -33,8 +33,10 @@ void FollowedCrow::begin(Vec3 crow) {
     at_ = seen_ = crow;
 }
 
-void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion) {
+void FollowedCrow::step(const CrowBehavior& crow, float dt, bool less_motion, Vec2 screen) {
     const Vec3 now = crow.position();
+    if (std::exchange(screen_, screen) != screen && !crow.is_moving())
+        at_ = now;
     const Vec3 flight = dt > 0.0f ? (now - std::exchange(seen_, now)) / dt : Vec3{};
     const bool flies = crow.locomotion->flying();
     has_landed_ = std::exchange(flies_, flies) && !flies;

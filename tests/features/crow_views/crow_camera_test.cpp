@@ -205,7 +205,7 @@ TEST_F(CrowCameraTest, TurnsToTheCrowThatTalksAndStaysBesideIt) {
     EXPECT_TRUE(at_home());
 }
 
-TEST_F(CrowCameraTest, HasACrowInTheMiddleThatHadSteppedAsideWhenItWasCalled) {
+TEST_F(CrowCameraTest, HasACrowThatHadSteppedAsideInTheMiddleOfTheNextPicture) {
     CrowBehavior& crow = *gameplay->behavior;
     crow.brain->enabled = false;
     const auto aside = [&] {  // of the picture's width
@@ -214,12 +214,19 @@ TEST_F(CrowCameraTest, HasACrowInTheMiddleThatHadSteppedAsideWhenItWasCalled) {
     };
     camera->start_follow();
     run(2.0f);
-    crow.locomotion->restore_pose(crow.position() + Vec3{0.1f, 0.0f, 0.0f}, 0.5f);
-    run(0.5f);
-    ASSERT_GT(aside(), 0.15f) << "from there it may work in peace";
+    const auto step_aside = [&](float metres) {
+        crow.locomotion->restore_pose(crow.position() + Vec3{metres, 0.0f, 0.0f}, 0.5f);
+        run(0.5f);
+        ASSERT_GT(aside(), 0.15f) << "from there it may work in peace";
+    };
+    step_aside(0.1f);
+    tree->resize({900.0f, 1800.0f}, {900.0f, 1800.0f});
+    run(0.1f);
+    EXPECT_LT(aside(), 0.08f) << "on another screen";
+    step_aside(-0.1f);
     ASSERT_TRUE(gameplay->director->start_topic("chat_hub"));
     run(1.5f);
-    EXPECT_LT(aside(), 0.08f);
+    EXPECT_LT(aside(), 0.08f) << "in a talk";
 }
 
 TEST_F(CrowCameraTest, StaysBesideTheCrowWhenATalkLeadsToAGame) {
