@@ -51,6 +51,12 @@ std::size_t place_of(WindowInteraction::Part part) {
     return (part.kind == WindowInteraction::Kind::SASH ? 0u : 2u) + (part.left ? 0u : 1u);
 }
 
+// So far a curtain may be drawn that leaves free what is between `left` and `right`.
+float drawn_beside(const Curtain& cloth, float left, float right) {
+    constexpr float HALF_WINDOW_M = 1.41f;
+    return std::clamp(1.0f - (cloth.left() ? -left : right) / HALF_WINDOW_M, 0.0f, 1.0f);
+}
+
 constexpr WindowInteraction::Part PARTS[]{{WindowInteraction::Kind::SASH, true},
                                           {WindowInteraction::Kind::SASH, false},
                                           {WindowInteraction::Kind::CURTAIN, true},
@@ -266,8 +272,9 @@ bool WindowInteraction::save_amount(Part part, float amount, std::optional<float
             gameplay_->ui->toast(SAVE_FAILED);
         return false;
     }
-    if (part.kind == Kind::CURTAIN)  // who draws it now wants it so, whatever it hides
-        drawn_at_most_[part.left ? 0 : 1] = 1.0f;
+    // Who draws it now wants it so, whatever it hides.
+    if (const Curtain* cloth = part.kind == Kind::CURTAIN ? curtain(part.left) : nullptr)
+        drawn_at_most_[part.left ? 0 : 1] = clear_of_eye(*cloth);
     animate(part, shown(part));  // also when it was stored so already, and only shown elsewhere
     if (opening && gameplay_->director)
         gameplay_->director->remark("window");
@@ -451,10 +458,22 @@ void WindowInteraction::process(double dt) {
     }
 }
 
+// Who has gone round a thing as far as the window does not get the cloth into the eye.
+float WindowInteraction::clear_of_eye(const Curtain& cloth) const {
+    constexpr float AIR_M = 0.2f;
+    const CameraRig& rig = gameplay_->inspection->rig();
+    if (rig.mode != CameraRig::Mode::OBJECT)
+        return 1.0f;
+    const Vec3 eye = rig.desired_pose().eye;
+    return eye.z > cloth.area().global_position().z + Curtain::BLOWS_M
+               ? 1.0f
+               : drawn_beside(cloth, eye.x - AIR_M, eye.x + AIR_M);
+}
+
 // Drawn cloth makes way for what one would look for behind it: a thing on the sill that is seen
 // closely, the crow where it sits, and for both who look out or have tea there.
 void WindowInteraction::clear_view() {
-    constexpr float HALF_WINDOW_M = 1.41f, DRAWN = 0.02f, STEPS = 10.0f;
+    constexpr float DRAWN = 0.02f, STEPS = 10.0f;
     constexpr float HALF_CROW_M = 0.2f, SILL_M = 0.4f;
     const Inspection* inspection = gameplay_->inspection;
     const CrowBehavior* crow = gameplay_->behavior;
@@ -474,16 +493,13 @@ void WindowInteraction::clear_view() {
         if (!cloth)
             continue;
         const float behind = cloth->area().global_position().z;
-        const auto free_until = [&](float left, float right) {
-            return std::clamp(1.0f - (part.left ? -left : right) / HALF_WINDOW_M, 0.0f, 1.0f);
-        };
-        float most = both_there ? 0.0f : 1.0f;
+        float most = both_there ? 0.0f : clear_of_eye(*cloth);
         const Vec3 at = crow->position();
         if (at.z < behind && at.z > behind - SILL_M)
-            most = std::min(most, free_until(at.x - HALF_CROW_M, at.x + HALF_CROW_M));
-        if (const Box& thing = seen_closely_; !thing.empty() && thing.center().z < behind &&
-                                              kept(part) > DRAWN &&
-                                              kept(part) > free_until(thing.min.x, thing.max.x))
+            most = std::min(most, drawn_beside(*cloth, at.x - HALF_CROW_M, at.x + HALF_CROW_M));
+        if (const Box& thing = seen_closely_;
+            !thing.empty() && thing.center().z < behind && kept(part) > DRAWN &&
+            kept(part) > drawn_beside(*cloth, thing.min.x, thing.max.x))
             most = 0.0f;
         most = std::floor(most * STEPS) / STEPS;  // it does not follow each step of the crow
         const std::size_t side = part.left ? 0 : 1;

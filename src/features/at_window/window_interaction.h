@@ -81,6 +81,7 @@ private:
     void animate(Part part, float amount, bool silent = false);
     void visit_by_crow();
     void clear_view();
+    [[nodiscard]] float clear_of_eye(const Curtain& cloth) const;
     void lean_curtains();
 
     Household* gameplay_ = nullptr;

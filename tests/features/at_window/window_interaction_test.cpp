@@ -16,6 +16,7 @@
 #include "room/inspection.h"
 #include "room/room_solids.h"
 #include "sky/outside_vista.h"
+#include "support/camera_log.h"
 #include "support/played_room.h"
 
 using Kind = WindowInteraction::Kind;
@@ -71,6 +72,24 @@ TEST_F(WindowTest, NoGatheredCurtainHangsBeforeWhatIsSeenClosely) {
     const Vec3 leaves = gameplay->inspection->find_target("herb_basil")->node->to_global(UP * 0.1f);
     EXPECT_FALSE(
         room->find_below<RoomSolids>("RoomSolids")->between(eye, lerp(eye, leaves, 0.5f), SWAYS_M));
+}
+
+TEST_F(WindowTest, NoCurtainIsDrawnOverTheEyeOfWhoHasGoneRoundAThing) {
+    CameraRig& rig = gameplay->inspection->rig();
+    gameplay->inspection->activate("plant");
+    run(1.5);
+    for (int i = 0; i < 120; ++i) {
+        rig.pan_screen({-25.0f, 6.0f});
+        run(1.0 / 30);
+    }
+    ASSERT_LT(rig.camera->global_position().z, -0.7f) << "it looks from the window";
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 1.0f));
+    CameraLog log;
+    for (int i = 0; i < 60; ++i) {
+        run(0.05);
+        log.see(rig, tree->time(), 0.05f, true);
+    }
+    EXPECT_EQ(log.inside, 0) << log.inside_what;
 }
 
 TEST_F(WindowTest, InACloseLookASwipeLeavesTheCurtainAlone) {
