@@ -390,6 +390,8 @@ private:
     void sashes() {
         look_closely();
         run(0.1 * pick(20));
+        for (int i = pick(8); i > 0; --i)
+            drag(any_way());
         move_window();
         turn_now_and_then(2.0);
     }

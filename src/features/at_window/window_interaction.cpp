@@ -461,10 +461,10 @@ void WindowInteraction::process(double dt) {
 // Who has gone round a thing as far as the window does not get the cloth into the eye.
 float WindowInteraction::clear_of_eye(const Curtain& cloth) const {
     constexpr float AIR_M = 0.2f;
-    const CameraRig& rig = gameplay_->inspection->rig();
-    if (rig.mode != CameraRig::Mode::OBJECT)
+    const CameraRig* rig = gameplay_->rig;
+    if (!rig || rig->mode != CameraRig::Mode::OBJECT)
         return 1.0f;
-    const Vec3 eye = rig.desired_pose().eye;
+    const Vec3 eye = rig->desired_pose().eye;
     return eye.z > cloth.area().global_position().z + Curtain::BLOWS_M
                ? 1.0f
                : drawn_beside(cloth, eye.x - AIR_M, eye.x + AIR_M);
