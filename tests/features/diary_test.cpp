@@ -10,6 +10,7 @@
 #include "features/companionship/focus_timers.h"
 #include "features/ui/world_ui.h"
 #include "platform/base/text.h"
+#include "platform/canvas/label.h"
 #include "platform/canvas/stage_fixture.h"
 #include "platform/canvas/text_field.h"
 #include "platform/device/clock.h"
@@ -95,6 +96,18 @@ TEST_F(Diary, WordsWaitUntilTheyAreKept) {
         EXPECT_EQ(field().text(), &page == pages ? "" : words) << "nothing is left over";
         gameplay->ui->close_panel();
     }
+}
+
+TEST_F(Diary, TellsWhoWritesMuchThatThePageIsNearlyFull) {
+    open({"record"});
+    const auto* length = gameplay->ui->sheet().find_below<Label>("Length");
+    ASSERT_TRUE(length);
+    type(std::string(449, 'a'));
+    EXPECT_EQ(length->text(), "");
+    type("雨");
+    EXPECT_EQ(length->text(), "450/500");
+    type(std::string(80, 'b'));
+    EXPECT_EQ(length->text(), "500/500");
 }
 
 TEST_F(Diary, WordsThatAFullDiskRefusesWaitAsWell) {

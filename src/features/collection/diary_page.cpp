@@ -344,7 +344,7 @@ void DiaryPage::editor(PageSpace& page, TextArea& field, const Record& record) {
     page.round_button(page.foot, "record_edit_cancel", "close",
                       [leave, id = record.id] { leave(id); })
         .set_tooltip("不改了");
-    page.foot.make<Spacer>("Gap");
+    DiaryPaper::tell_length(page.foot, field);
     const auto save = [this, leave, &field, id = record.id] {
         const auto result = collection_.update_entry(id, field.text());
         if (!result.ok)

@@ -5,6 +5,7 @@
 #include "features/collection/blank_print.h"
 #include "features/collection/collection_service.h"
 #include "features/household/household.h"
+#include "platform/base/text.h"
 #include "platform/canvas/label.h"
 #include "sky/outside_weather.h"
 #include "ui/sheet.h"
@@ -116,6 +117,21 @@ TextArea& DiaryPaper::write() {
             draw_footprints(canvas, steps.size() - STEPS_ROOM, STEPS_INK * (1.0f - written));
     };
     return field;
+}
+
+void DiaryPaper::tell_length(LineBox& foot, TextArea& field) {
+    auto& length = foot.make<Label>("Length");
+    length.set_font_size(Tokens::TYPE.caption);
+    length.set_align(Align::CENTER, Align::CENTER);
+    length.set_stretch(1, 1);
+    const auto tell = [&length](const std::string& text) {
+        constexpr std::size_t FULL = CollectionService::LONGEST_TEXT, NEARLY = FULL - 50;
+        const std::size_t written = code_point_count(text);
+        length.set_text(written < NEARLY ? "" : format("%zu/%zu", written, FULL));
+        length.set_color(written < FULL ? Tokens::PANEL_INK3 : Tokens::AMBER);
+    };
+    field.changed.connect(&length, tell);
+    tell(field.text());
 }
 
 void DiaryPaper::read(std::string_view words) {

@@ -8,6 +8,7 @@
 
 struct Household;
 class Label;
+class LineBox;
 
 // A sheet of the diary's paper with room around what lies on it. At night it lies in less light.
 class PaperSheet : public Margin {
@@ -35,6 +36,8 @@ public:
     void set_caption(std::string_view text);
     void add_photo(PrintedPhoto::Source photo, PrintedPhoto::Look look, std::size_t seed);
     TextArea& write();
+    // Between the buttons below: how full the page is, once it nears its end.
+    static void tell_length(LineBox& foot, TextArea& field);
     void read(std::string_view words);
 
 private:

@@ -73,7 +73,7 @@ void RecordPage::build(PageSpace& page) {
     if (camera_works && system_info().kind == SystemInfo::Kind::IOS)
         page.round_button(page.foot, "record_camera", "camera", [this] { pick(true); });
     page.round_button(page.foot, "record_album", "album", [this] { pick(false); });
-    page.foot.make<Spacer>("Gap");
+    DiaryPaper::tell_length(page.foot, field);
     keep_button_ = &page.round_button(page.foot, "record_keep", "check", [this] { keep(); }, true);
     keep_button_->set_tooltip("收下");
     update_keep();
