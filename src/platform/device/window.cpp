@@ -96,6 +96,7 @@ std::string Window::open(const std::string& title, Vec2 pixels, bool offscreen) 
     // Touches stay touches and the mouse stays a mouse.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // from another window, too
     SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());  // volume controls and energy settings list it
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
