@@ -10,6 +10,7 @@
 #include "platform/device/clock.h"
 #include "platform/device/desktop_scale.h"
 #include "platform/device/files.h"
+#include "platform/device/mouse_hold.h"
 #include "platform/device/native.h"
 #include "platform/device/system_info.h"
 
@@ -406,6 +407,8 @@ void Window::take(const SDL_Event& event, std::vector<InputEvent>& input,
             onlookers_->stirred();
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
                 measure();
+            } else if (event.window.event == SDL_WINDOWEVENT_HIDDEN) {
+                let_go_of_mouse(window_);
             } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
                 notices.push_back(Notice::focus_gained);
             } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
