@@ -270,15 +270,9 @@ void SkyClock::process(double dt) {
     tick(false);
 }
 
-// Whoever comes back after hours finds the sky of that hour, not the old one fading away.
 void SkyClock::notice(Notice what) {
-    if (what == Notice::paused) {
-        left_at_ = clock_->now_unix();
-    } else if (what == Notice::resumed && left_at_) {
-        const auto away_s = static_cast<double>(clock_->elapsed_since(*left_at_));
-        left_at_.reset();
-        tick(away_s >= WEATHER_FADE_S);
-    }
+    if (what == Notice::resumed)
+        tick(false);
 }
 
 // The first look at a loaded profile shows its weather at once.
@@ -302,6 +296,11 @@ double SkyClock::fade_s() const {
 
 void SkyClock::tick(bool immediate) {
     see_profile(immediate);
+    // Whoever comes back after hours, or wakes the computer, finds the sky of that hour, not the
+    // old one fading away.
+    const auto away_s = static_cast<double>(clock_->elapsed_since(last_look_.value_or(0)));
+    immediate = immediate || (last_look_ && away_s >= WEATHER_FADE_S);
+    last_look_ = clock_->now_unix();
     const Blend time =
         manual_ ? Blend{manual_->time, manual_->time, 0.0} : phase_blend(room_minutes());
     const Weather kind = current_weather();

@@ -103,7 +103,7 @@ private:
     SkyState state_;
     bool told_ = false;
     double poll_s_ = 0.0;
-    std::optional<std::int64_t> left_at_;  // when the app went to the background
+    std::optional<std::int64_t> last_look_;  // at the device's clock
     bool profile_seen_ = false;
     mutable std::optional<Date> sunny_date_;  // stays sunny even when the story moves on
 };

@@ -230,10 +230,8 @@ TEST_F(SkyClockTest, ComingBackAfterHoursShowsThatHourAtOnce) {
     const SkyClock& sky = *tree.root().find<SkyClock>("SkyClock");
     ASSERT_EQ(sky.state().weather, Weather::CLEAR_SKY);
 
-    tree.notify(Notice::paused);
-    Clock::advance(5 * 3600.0);
-    tree.notify(Notice::resumed);
-    tree.frame(1.0 / 60);
+    Clock::advance(5 * 3600.0);  // a computer that slept tells nobody
+    pass(0.3);
     EXPECT_EQ(sky.state(), SkyState::settled(DayPhase::NIGHT, Weather::RAIN));
     EXPECT_FLOAT_EQ(outside.night_amount(), 1.0f);
     EXPECT_FLOAT_EQ(outside.weather_mix().z, 1.0f);
