@@ -102,12 +102,14 @@ void CanvasStage::draw(Canvas& canvas) {
 
 void CanvasStage::process(double dt) {
     resting_s_ += static_cast<float>(dt);
-    leave_hidden();  // a phone's keyboard goes with its field
+    leave_hidden();  // a phone's keyboard goes with its field, a tooltip with its button
 }
 
 void CanvasStage::leave_hidden() {
     if (focus_ && !focus_->visible_in_tree())
         set_focus(nullptr);
+    if (hovered_ && !hovered_->visible_in_tree())
+        set_hovered(nullptr);
 }
 
 void CanvasStage::draw_tooltip(Canvas& canvas) const {
@@ -257,7 +259,10 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
 
 void CanvasStage::hover(Vec2 point) {
     resting_s_ = 0.0f;
-    Control* now = control_at(point);
+    set_hovered(control_at(point));
+}
+
+void CanvasStage::set_hovered(Control* now) {
     device().show_caret_cursor(as<TextField>(now) != nullptr);
     if (hovered_ == now)
         return;

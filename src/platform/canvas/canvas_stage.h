@@ -73,6 +73,7 @@ private:
     void hear(InputEvent& event);
     void hear_pointer(InputEvent& event, const Pointer& pointer);
     void hover(Vec2 point);
+    void set_hovered(Control* now);
     void draw_tooltip(Canvas& canvas) const;
     void hear_key(InputEvent& event);
     void leave_hidden();

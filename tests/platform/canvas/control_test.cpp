@@ -82,6 +82,16 @@ TEST_F(ControlTest, AButtonPutOutOfReachUnderAFingerCanBePressedLater) {
     EXPECT_EQ(pressed, 1);
 }
 
+TEST_F(ControlTest, AMouseThatRestsLeavesTheButtonThatGoes) {
+    auto& button = layer->make<Button>("a", "收下");
+    stage->settle();
+    send(InputEvent::Kind::mouse_motion, button.screen_rect().center(), false);
+    EXPECT_TRUE(button.hovered());
+    button.set_visible(false);
+    frames(1);
+    EXPECT_FALSE(button.hovered()) << "its tooltip would stay without it";
+}
+
 TEST_F(ControlTest, APressMayRebuildTheColumnThatHoldsTheButton) {
     auto& column = layer->make<Column>("column");
     int built = 0;
