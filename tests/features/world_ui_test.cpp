@@ -301,9 +301,11 @@ TEST_F(WorldUiTest, TheMenuTakesNewRowsInTheirPlaces) {
 }
 
 TEST_F(WorldUiTest, PhotosOfTheUsualFoldersCanBeChosen) {
-    const std::string home = user_path("home"), summer = home + "/Pictures/2026/";
+    const std::string home = user_path("home"), summer = home + "/圖片/2026/";
     const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
     Files().make_folder(summer);
+    Files().make_folder(home + "/.config");
+    Files().write(home + "/.config/user-dirs.dirs", "# 桌面\nXDG_PICTURES_DIR=\"$HOME/圖片\"\n");
     const std::string lake = encode_jpeg(Image(64, 48, Image::Format::RGB), 0.8f);
     for (int i = 0; i < 70; ++i)
         Files().write(summer + std::to_string(i) + ".jpg", lake);

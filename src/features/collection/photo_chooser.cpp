@@ -38,11 +38,33 @@ bool on_android() {
     return system_info().kind == SystemInfo::Kind::ANDROID;
 }
 
-std::vector<std::string> at_home(std::initializer_list<const char*> names) {
+std::string home_folder() {
     const char* home = std::getenv(on_android() ? "EXTERNAL_STORAGE" : "HOME");
+    return home ? home : on_android() ? "/sdcard" : "/";
+}
+
+// A desktop names its folders in its own language, and lists them: XDG_PICTURES_DIR="$HOME/圖片"
+std::string desktop_folder(std::string_view kind) {
+    const char* config = std::getenv("XDG_CONFIG_HOME");
+    const std::string folder = config && *config ? config : join_path(home_folder(), ".config");
+    std::string list;
+    Files().read(join_path(folder, "user-dirs.dirs"), list);
+    const std::string begin = "XDG_" + std::string(kind) + "_DIR=\"$HOME/";
+    for (const std::string_view line : split(list, '\n'))
+        if (line.starts_with(begin) && line.ends_with('"') && line.size() > begin.size() + 1)
+            return join_path(home_folder(),
+                             line.substr(begin.size(), line.size() - begin.size() - 1));
+    return {};
+}
+
+std::vector<std::string> at_home(std::string_view kind, std::initializer_list<const char*> names) {
     std::vector<std::string> folders;
+    if (const std::string own = desktop_folder(kind); !own.empty())
+        folders.push_back(own);
     for (const char* name : names)
-        folders.push_back(join_path(home ? home : on_android() ? "/sdcard" : "/", name));
+        if (std::string folder = join_path(home_folder(), name);
+            std::ranges::find(folders, folder) == folders.end())
+            folders.push_back(std::move(folder));
     return folders;
 }
 
@@ -66,7 +88,8 @@ bool done(const std::future<Result>& work) {
 }  // namespace
 
 std::vector<std::string> PhotoChooser::picture_folders() {
-    return on_android() ? at_home({"DCIM", "Pictures"}) : at_home({"Pictures", "图片"});
+    return on_android() ? at_home("", {"DCIM", "Pictures"})
+                        : at_home("PICTURES", {"Pictures", "图片"});
 }
 
 std::vector<std::string> PhotoChooser::usual_folders() {
@@ -77,7 +100,9 @@ std::vector<std::string> PhotoChooser::usual_folders() {
             if (const std::string path = join_path(folders[i], name);
                 folders.size() < MOST_FOLDERS && !name.starts_with('.') && Files().is_folder(path))
                 folders.push_back(path);
-    for (std::string& folder : at_home({"Downloads", "Download", "下载", "Desktop", "桌面"}))
+    for (std::string& folder : at_home("DOWNLOAD", {"Downloads", "Download", "下载"}))
+        folders.push_back(std::move(folder));
+    for (std::string& folder : at_home("DESKTOP", {"Desktop", "桌面"}))
         folders.push_back(std::move(folder));
     return folders;
 }
