@@ -62,6 +62,7 @@
 #include "support/camera_log.h"
 #include "support/faulty_disk.h"
 #include "support/film.h"
+#include "support/own_folder.h"
 #include "support/played_room.h"
 #include "support/typing.h"
 #include "ui/stone_widget.h"
@@ -659,21 +660,17 @@ int main(int count, char** words) {
     auto seed = static_cast<unsigned>(given.number("seed", 1));
     Arguments own = arguments();
     const auto dir = given.options.find("dir");
-    // A folder below it, because whatever lies there goes.
-    const char* place = std::getenv("TMPDIR");
-    own.user_dir = join_path(dir != given.options.end() ? dir->second
-                             : place                    ? place
-                                                        : "/tmp",
-                             format("mossglade_hasty_%u", seed));
+    const float again = given.number("again", 0);
+    using enum OwnFolder::Begins;
+    const OwnFolder folder(format("hasty_%u", seed), again > 0 ? WITH_WHAT_WAS_LEFT : ANEW,
+                           dir != given.options.end() ? dir->second : OwnFolder::temporary());
+    own.user_dir = folder.path;
     set_arguments(own);
     std::optional<FaultyDisk> disk;
     if (given.number("faults", 0) > 0)
         disk.emplace(seed);
-    const float again = given.number("again", 0);
-    if (again > 0)  // with what the last run of this seed, perhaps killed, has left
+    if (again > 0)  // the last run of this seed, perhaps killed, had it
         std::filesystem::rename(user_path("profiles"), user_path("before"));
-    else
-        Files().remove_all(own.user_dir);
     seed += static_cast<unsigned>(again) * 1000;
     Random::repeat(seed);
     const float width = given.number("width", 390), height = given.number("height", 844);

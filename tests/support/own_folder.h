@@ -10,12 +10,14 @@
 
 // Where the player of a filming or measuring program lives, below the temporary folder. It is empty
 // at first and left behind, for whoever wants to look into it; the next run of the program begins
-// there anew. While one is at work, another of the same name gets a folder of its own.
+// there anew, unless it wants what was left. While one is at work, another of the same name gets a
+// folder of its own.
 class OwnFolder {
 public:
-    explicit OwnFolder(const std::string& name) {
-        const char* temporary = std::getenv("TMPDIR");
-        const std::string first = join_path(temporary ? temporary : "/tmp", "mossglade_" + name);
+    enum class Begins { ANEW, WITH_WHAT_WAS_LEFT };
+    explicit OwnFolder(const std::string& name, Begins how = Begins::ANEW,
+                       const std::string& place = temporary()) {
+        const std::string first = join_path(place, "mossglade_" + name);
         std::string folder = first;
         run_.emplace(folder);
         for (int number = 2; !run_->first(); ++number) {
@@ -23,7 +25,13 @@ public:
             run_.emplace(folder);
         }
         path = join_path(folder, "player");
-        Files().remove_all(path);
+        if (how == Begins::ANEW)
+            Files().remove_all(path);
+    }
+
+    static std::string temporary() {
+        const char* place = std::getenv("TMPDIR");
+        return place ? place : "/tmp";
     }
 
     std::string path;
