@@ -121,14 +121,24 @@ void DialogueDirector::log_day() {
     const Json before = session->view("dialogue")["last_seen"];
     if (!before.is_object())
         return;
+    constexpr std::int64_t NEWS_S = 2 * 86400;
+    const Json& garden = session->view("garden");
+    const std::int64_t stage = garden["stage"].to_int();
+    const bool ripe = stage >= Schema::RIPE_STAGE;
     std::vector<Json> ops;
+    // What nobody has told in time is no news any more, nor are peanuts that have been pulled.
+    for (const Json& entry : session->view("dialogue")["day_log"].items()) {
+        const std::string& id = entry["id"].to_text();
+        if (!entry["told"].to_bool() &&
+            (now() - entry["at"].to_int() >= NEWS_S || (id == "peanut_ready" && !ripe) ||
+             (id == "peanut_grew" && stage == 0)))
+            ops.push_back(change("tell", {{"id", id}}));
+    }
     const auto note = [&](const char* id) {
         ops.push_back(change("day", {{"id", id}, {"at", now()}}));
     };
-    const Json& garden = session->view("garden");
-    const std::int64_t stage = garden["stage"].to_int();
     if (garden["planted"].to_bool() && stage > before["garden_stage"].to_int())
-        note(stage >= Schema::RIPE_STAGE ? "peanut_ready" : "peanut_grew");
+        note(ripe ? "peanut_ready" : "peanut_grew");
     const auto more = [](const Json& things, const Json& than) {
         return static_cast<std::int64_t>(things.size()) > than.to_int();
     };

@@ -2,6 +2,7 @@
 
 #include "core/input_coordinator.h"
 #include "features/dialogue/page.h"
+#include "features/dialogue/profile_ops.h"
 #include "features/dialogue/stage.h"
 #include "platform/tree/scene_tree.h"
 #include "sky/outside_weather.h"
@@ -343,6 +344,31 @@ TEST(DialogueDirector, AHookIsMurmuredAndItsMarkOpensTheScene) {
     room.page.continue_requested.emit();
     EXPECT_FALSE(room.director.has_pending_hook());
     EXPECT_FALSE(room.director.main_due()) << "one a day";
+}
+
+TEST(DialogueDirector, WhatHasPassedIsNoNewsAnyMore) {
+    Room room;
+    room.event("onboarding_done", 30);
+    room.director.note_session_end();
+    const auto news = [&](const char* id) {
+        return dialogue::Conditions::evaluate(Json::object({{"day_event", id}}),
+                                              room.director.runner->context());
+    };
+    const auto visit = [&](int hours, int stage) {
+        room.session.now += hours * 3600;
+        room.session.put(
+            "garden", Json::object({{"planted", true}, {"stage", stage}, {"last_growth_at", 0}}));
+        room.director.arrive();
+    };
+    room.director.runner->commit_ops(
+        {dialogue::change("day", {{"id", "saw_rain"}, {"at", room.session.now}})});
+    visit(24, 4);
+    EXPECT_TRUE(news("peanut_ready") && news("saw_rain"));
+    visit(1, 0);
+    EXPECT_FALSE(news("peanut_ready")) << "they have been pulled";
+    EXPECT_TRUE(news("saw_rain"));
+    visit(24, 0);
+    EXPECT_FALSE(news("saw_rain")) << "two days ago";
 }
 
 TEST(DialogueDirector, QuestionsComeOneADayAndNotTooSoon) {
