@@ -249,6 +249,13 @@ constexpr Predicate PREDICATES[] = {
      [](const Json& item, const Context& c) {
          return c.state["layout"]["items"].contains(item.to_text());
      }},
+    // Of what stands in the room from the first day on, and has no entry there until it is moved.
+    {"put_away", shape_id,
+     [](const Json& item, const Context& c) {
+         const Json& owned = c.state["inventory"][item.to_text()];
+         return holds_text(c.state["layout"]["stored"], item.to_text()) ||
+                (owned.is_object() && !owned["displayed"].to_bool());
+     }},
     {"topic_available", shape_id,
      [](const Json& topic, const Context& c) {
          return c.topic_available && c.topic_available(topic.to_text());
