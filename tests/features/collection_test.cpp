@@ -10,6 +10,7 @@
 #include "features/collection/photo_picking.h"
 #include "features/collection/tin_cards.h"
 #include "features/ui/world_ui.h"
+#include "platform/base/text.h"
 #include "platform/device/clock.h"
 #include "platform/device/device.h"
 #include "platform/device/folders.h"
@@ -175,6 +176,29 @@ TEST(Collection, WordsLeaveRoomInTheSaveForAllElse) {
     EXPECT_TRUE(player.collection->update_entry(last, "shorter").ok);
     const Json life = Json::object({{"at", 1}, {"told", std::string(200'000, 'a')}});
     EXPECT_TRUE(player.session->commit_sections({{"events", Json::object({{"life", life}})}}));
+}
+
+TEST(Collection, AJourneyMovesNoPageToAnotherDay) {
+    TestDisk disk;
+    Keeper player(disk);
+    const auto days = [&] {
+        std::string told;
+        for (const CollectionService::Day& day : player.collection->records_by_date()) {
+            told += day.date.substr(8) + ":";
+            for (const CollectionService::Record& record : day.records)
+                told += " " + record.text + format("%02d", record.local.hour);
+            told += "; ";
+        }
+        return told;
+    };
+    player.collection->add_entry({.text = "noon"});
+    player.session->clock.zone_source = [] { return GameClock::Zone{-600, "HST"}; };
+    EXPECT_EQ(days(), "05: noon12; ");
+    player.now += 5 * 3600;  // over the date line it is still the day before
+    player.collection->add_entry({.text = "landed"});
+    player.now += 15 * 3600;
+    player.collection->add_entry({.text = "again"});
+    EXPECT_EQ(days(), "05: again14 noon12; 04: landed23; ");
 }
 
 TEST(Collection, AnEditedPhotoBecomesARecord) {

@@ -217,6 +217,7 @@ CollectionService::Result CollectionService::keep(const PhotoPrint& print,
     Json photo = Json::object({{"width", print.width},
                                {"height", print.height},
                                {"added_at", session_->clock.now_unix()},
+                               {"zone", session_->clock.local_datetime().utc_offset_minutes},
                                {"source_sha256", print.sha256}});
     if (!request_id.empty())
         photo.set("import_request_id", request_id);
@@ -296,7 +297,9 @@ CollectionService::Result CollectionService::add_entry(const NewEntry& entry) {
         return {false, "empty_entry"};
     if (!fits(text.size()))
         return {false, "diary_full"};
-    Json written = Json::object({{"at", session_->clock.now_unix()}, {"text", text}});
+    Json written = Json::object({{"at", session_->clock.now_unix()},
+                                 {"zone", session_->clock.local_datetime().utc_offset_minutes},
+                                 {"text", text}});
     const std::string mood = first_code_points(entry.mood.value_or(default_mood()), LONGEST_MOOD);
     if (!mood.empty())
         written.set("mood", mood);
@@ -324,6 +327,8 @@ CollectionService::Result CollectionService::update_entry(const std::string& rec
             id, Json::object({{"at", (*photo)["added_at"].to_int(session_->clock.now_unix())},
                               {"text", ""},
                               {"photo_id", photo_id}}));
+        if (photo->contains("zone"))
+            collection.edit("entries").edit(id).set("zone", (*photo)["zone"]);
     }
     if (!collection["entries"].contains(id))
         return {false, "missing_entry"};
@@ -360,12 +365,17 @@ CollectionService::Result CollectionService::delete_entry(const std::string& rec
     return result;
 }
 
-std::string CollectionService::date_of(std::int64_t at) const {
-    return date_text(session_->clock.local_datetime_of(at));
+// A journey moves nobody's evening to another day. Older ones do not know where they were written.
+DateTime CollectionService::local_time(std::int64_t at, const Json& zone) const {
+    constexpr std::int64_t FURTHEST = 24 * 60;
+    return zone.is_number()
+               ? date_time(static_cast<double>(at),
+                           static_cast<int>(std::clamp(zone.to_int(), -FURTHEST, FURTHEST)))
+               : session_->clock.local_datetime_of(at);
 }
 
 std::string CollectionService::default_mood() const {
-    const std::string today = date_of(session_->clock.now_unix());
+    const std::string today = date_text(session_->clock.local_datetime());
     for (const Json& day : session_->view("memories")["mood_log"].items()) {
         if (day["date"].to_text() == today)
             return day["mood"].to_text();
@@ -377,7 +387,12 @@ std::vector<CollectionService::Record> CollectionService::records() const {
     std::vector<Record> all;
     std::set<std::string> told;
     for (const auto& [id, entry] : session_->view("collection")["entries"].entries()) {
-        Record record{id, entry["at"].to_int(), entry["text"].to_text(), entry["mood"].to_text(),
+        const std::int64_t at = entry["at"].to_int();
+        Record record{id,
+                      at,
+                      local_time(at, entry["zone"]),
+                      entry["text"].to_text(),
+                      entry["mood"].to_text(),
                       entry["photo_id"].to_text()};
         if (!photos().contains(record.photo_id))
             record.photo_id.clear();
@@ -385,9 +400,10 @@ std::vector<CollectionService::Record> CollectionService::records() const {
         all.push_back(std::move(record));
     }
     for (const auto& [id, photo] : photos().entries()) {
+        const std::int64_t at = photo["added_at"].to_int();
         if (!told.contains(id))
-            all.push_back(
-                {std::string(LONE_PHOTO) + id, photo["added_at"].to_int(), "", "", id, true});
+            all.push_back({std::string(LONE_PHOTO) + id, at, local_time(at, photo["zone"]), "", "",
+                           id, true});
     }
     std::ranges::sort(all, [](const Record& a, const Record& b) {
         return a.at != b.at ? a.at > b.at : a.id < b.id;
@@ -398,10 +414,13 @@ std::vector<CollectionService::Record> CollectionService::records() const {
 std::vector<CollectionService::Day> CollectionService::records_by_date() const {
     std::vector<Day> days;
     for (Record& record : records()) {
-        std::string date = date_of(record.at);
-        if (days.empty() || days.back().date != date)
-            days.push_back({std::move(date), {}});
-        days.back().records.push_back(std::move(record));
+        const std::string date = date_text(record.local);
+        // Whoever flies west has a day twice.
+        const auto latest = days.end() - std::min<std::ptrdiff_t>(2, std::ssize(days));
+        auto day = std::ranges::find(latest, days.end(), date, &Day::date);
+        if (day == days.end())
+            day = days.insert(day, {date, {}});
+        day->records.push_back(std::move(record));
     }
     return days;
 }

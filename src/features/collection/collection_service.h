@@ -11,6 +11,7 @@
 #include "features/collection/photo_print.h"
 #include "platform/base/json.h"
 #include "platform/base/texture.h"
+#include "platform/device/clock.h"
 #include "platform/tree/node.h"
 #include "platform/tree/signal.h"
 
@@ -28,6 +29,7 @@ public:
     struct Record {
         std::string id;  // begins with LONE_PHOTO while a photo has no words
         std::int64_t at = 0;
+        DateTime local;  // the same, as the clock stood where it was written
         std::string text, mood, photo_id;
         bool legacy = false;  // such a photo
         [[nodiscard]] bool operator==(const Record&) const = default;
@@ -69,7 +71,7 @@ public:
 
     [[nodiscard]] std::vector<Record> records() const;  // newest first
     [[nodiscard]] std::vector<Day> records_by_date() const;
-    [[nodiscard]] std::string date_of(std::int64_t at) const;
+    [[nodiscard]] DateTime local_time(std::int64_t at, const Json& zone) const;
     [[nodiscard]] std::string default_mood() const;
 
     enum class Size { FULL, THUMB };

@@ -37,6 +37,10 @@ std::string name_now(const std::vector<CorkBoard::Record>& records, const std::s
     return record != records.end() ? record->id : id;
 }
 
+std::string date_on_card(const CollectionService::Record& record) {
+    return format("%d·%d", record.local.month, record.local.day);
+}
+
 }  // namespace
 
 void CorkBoard::bind(Household& gameplay) {
@@ -166,11 +170,6 @@ void CorkBoard::sync() {
             {{"metadata", metadata}});  // or not, and hang all the same
     }
     draw(records);
-}
-
-std::string CorkBoard::date_on_card(const Record& record) const {
-    const DateTime at = gameplay_->session->clock.local_datetime_of(record.at);
-    return format("%d·%d", at.month, at.day);
 }
 
 void CorkBoard::draw(const std::vector<Record>& records) {

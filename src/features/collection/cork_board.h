@@ -40,7 +40,6 @@ public:
 
 private:
     [[nodiscard]] std::vector<std::string> pins() const;
-    [[nodiscard]] std::string date_on_card(const Record& record) const;
     void draw(const std::vector<Record>& records);
 
     Household* gameplay_ = nullptr;

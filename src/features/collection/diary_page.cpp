@@ -193,11 +193,9 @@ void DiaryPage::days(PageSpace& page) {
     const std::string today = date_text(now),
                       yesterday = date_text(date_time(unix_time_of(now, 0) - 86400.0, 0));
     for (const CollectionService::Day& day : all) {
-        const std::string title =
-            day.date == today ? "今天"
-            : day.date == yesterday
-                ? "昨天"
-                : day_name(gameplay_.session->clock.local_datetime_of(day.records[0].at), now);
+        const std::string title = day.date == today       ? "今天"
+                                  : day.date == yesterday ? "昨天"
+                                                          : day_name(day.records[0].local, now);
         auto& leaf = page.column.make<PaperSheet>("Day", gameplay_, LEAF);
         auto& kept = leaf.make<Column>("Kept");
         kept.set_gap(BETWEEN);
@@ -212,7 +210,7 @@ void DiaryPage::card(PageSpace& page, Node& list, const Record& record) {
     page.keep("record_" + record.id, button);
     button.pressed.connect([this, id = record.id] { open(id); });
     auto& row = button.content->make<Row>("Row");
-    const DateTime at = gameplay_.session->clock.local_datetime_of(record.at);
+    const DateTime& at = record.local;
     auto& time = page.text(row, format("%02d:%02d", at.hour, at.minute), Tokens::TYPE.caption,
                            Tokens::INK_FAINT);
     time.set_wrap(false);
@@ -244,7 +242,7 @@ void DiaryPage::show_record(PageSpace& page, const Record& record) {
     more.set_tooltip("更多");
     more.pressed.connect([this, &more, record] { open_menu(more, record); });
     page.header.move_child(more, page.header.children().size() - 2);
-    const DateTime at = gameplay_.session->clock.local_datetime_of(record.at);
+    const DateTime& at = record.local;
     const std::string day = day_name(at, gameplay_.session->clock.local_datetime()) + "  " +
                             WEEKDAYS[at.weekday] + format("  %02d:%02d", at.hour, at.minute);
     auto& paper =

@@ -7,6 +7,7 @@ struct DateTime {
     int year = 1970, month = 1, day = 1;  // counted from 1
     int hour = 0, minute = 0, second = 0;
     int weekday = 4;  // 0 is Sunday
+    [[nodiscard]] bool operator==(const DateTime&) const = default;
 };
 
 [[nodiscard]] DateTime date_time(double unix_time, int zone_minutes);
