@@ -622,12 +622,17 @@ void DialogueDirector::note_session_end() {
         return;
     const Json garden = session->section("garden");
     Json metadata = session->section("metadata");
+    // A photo comes while somebody is there: the next visit hears of it.
+    const auto photos = static_cast<std::int64_t>(session->view("collection")["photos"].size());
+    const Json& before = session->view("dialogue")["last_seen"];
+    if (before.is_object() && photos > before["photos"].to_int())
+        commit({change("day", {{"id", "photo_added"}, {"at", now()}})});
     Json talk = session->section("dialogue");
     metadata.set("last_session_end_at", now());
     talk.set("last_seen", Json::object({{"at", now()},
                                         {"garden_stage", garden["stage"].to_int()},
                                         {"garden_planted", garden["planted"].to_bool()},
-                                        {"photos", session->view("collection")["photos"].size()},
+                                        {"photos", photos},
                                         {"items", session->view("inventory").size()}}));
     session->commit_sections({{"metadata", metadata}, {"dialogue", talk}});
 }

@@ -369,6 +369,10 @@ TEST(DialogueDirector, WhatHasPassedIsNoNewsAnyMore) {
     EXPECT_TRUE(news("saw_rain"));
     visit(24, 0);
     EXPECT_FALSE(news("saw_rain")) << "two days ago";
+    room.session.put("collection", read(R"({"photos": {"a": {}}, "frame_bindings": {}})"));
+    room.director.note_session_end();
+    visit(24, 0);
+    EXPECT_TRUE(news("photo_added"));
 }
 
 TEST(DialogueDirector, QuestionsComeOneADayAndNotTooSoon) {
