@@ -5,6 +5,8 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 
+#include <initializer_list>
+
 void let_go_of_mouse(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
