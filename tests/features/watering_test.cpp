@@ -108,6 +108,17 @@ TEST_F(Watering, LeavesThoseAloneWhoGoBackWhileTheStoneFlies) {
     EXPECT_EQ(gameplay->stone_counter->widget->shown_count(), 2);
 }
 
+TEST_F(Watering, TakesTheStoneFromWhoeverReachesForTheCanMeanwhile) {
+    auto* can = room->find_below<WateringCan>("WateringCan");
+    ASSERT_TRUE(until([&] { return can->shown(); }));
+    gameplay->plant_care->run("peanut");
+    run(0.3);
+    EXPECT_TRUE(can->tap(on_screen(can->global_position() + UP * 0.05f)));
+    EXPECT_TRUE(watering->active());
+    run(2.0);
+    EXPECT_EQ(gameplay->stone_counter->widget->shown_count(), 1) << "it has been paid";
+}
+
 TEST_F(Watering, DoesNotBeginUnderAPageThatOpensWhileTheStoneFlies) {
     gameplay->plant_care->run("peanut");
     run(0.3);

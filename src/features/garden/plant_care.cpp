@@ -70,6 +70,8 @@ void PlantCare::run(const std::string&) {
                           hud->primary_landed();
                       after(GLOWS_S, [this, &counter] {
                           paying_ = false;
+                          if (watering_->active())
+                              return;  // who could not wait has taken the can
                           // Who has gone back meanwhile is not fetched again.
                           if (!gameplay_->inspection->in_close_up(TARGET) || !watering_->begin())
                               counter.spend_undo();
