@@ -13,7 +13,7 @@
 //     shoot                one more for the sheet; sheet NAME saves what has gathered
 //     tap crow             also: tap record_stand_01, tap 50% 40%
 //     press shop           a button by its id, name, or the beginning of its text; twice shop
-//     both shop crow       two fingers at once
+//     both shop crow       two fingers at once; also crow: another one taps while the first is down
 //     hold 50% 40% 2       drag crow 80% 50% 0.4      stroke crow
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
 //     live 600             somebody new plays for so many seconds
@@ -144,6 +144,8 @@ public:
             press(name, 2);
         else if (what == "both")
             press_both(rest);
+        else if (what == "also")
+            tap_also(name, rest);
         else if (what == "clock")
             set_clock(number(0, 0), Clock::zone_minutes());
         else if (what == "zone")
@@ -324,6 +326,14 @@ private:
             run(0.1);
         }
         run(0.5);
+    }
+    void tap_also(const std::string& name, const std::vector<std::string>& words) {
+        const std::optional<Vec2> button = find(name);
+        const Vec2 at = button ? *button : place(words, 0);
+        touch(at, true, 1);
+        run(0.1);
+        touch(at, false, 1);
+        run(0.1);
     }
     static void set_clock(double forward_s, int zone_minutes) {
         const double framed_s = static_cast<double>(Clock::ticks_us()) * 1e-6;
