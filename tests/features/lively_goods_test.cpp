@@ -36,7 +36,7 @@ TEST_F(LivelyGoodsTest, ADuckComesBackHoweverHastilyItIsPushed) {
             EXPECT_TRUE(goods().touch("pull_duck_01"));
         }
         run(1.0 / 60);
-        EXPECT_LT(distance(duck.position(), last), 0.015f) << "it never jumps";
+        EXPECT_LT(distance(duck.position(), last), 0.004f) << "it rolls, and never darts back";
         last = duck.position();
     }
     EXPECT_EQ(quacks, 5);

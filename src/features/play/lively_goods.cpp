@@ -142,6 +142,11 @@ void LivelyGoods::start(const Act& act, SpaceNode& thing) {
         moves_.push_back({&act, part, part->transform()});
         return;
     }
+    if (act.way == Act::Way::TRIP) {  // on its way back it turns round where it is
+        const float turns_s = 0.5f / act.hz;
+        moving->s = std::min(moving->s, 2.0f * turns_s - moving->s);
+        return;
+    }
     moving->left_over = act.at(moving->s) + moving->left_over * std::exp(-moving->s / LEFT_OVER_S);
     if (act.way == Act::Way::SPIN) {  // faster again, from here
         place(*moving);
