@@ -275,6 +275,8 @@ void TearCalendar::begin_pointer(Vec2 point) {
         return;
     start_ = point;
     grasped_ = at;
+    if (move_ && !busy_)
+        move_->stop();  // it may still fall back from the last pull
 }
 
 bool TearCalendar::drag_pointer(Vec2 point) {

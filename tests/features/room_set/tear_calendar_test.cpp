@@ -6,6 +6,7 @@
 #include "platform/device/clock.h"
 #include "platform/tree/scene_tree.h"
 #include "room/inspection.h"
+#include "support/played_room.h"
 #include "support/test_disk.h"
 
 // Torn once a day; what could not be written down comes back.
@@ -52,4 +53,24 @@ TEST(TearCalendar, TearsOnceADay) {
     run(21);
     EXPECT_EQ(calendar.printed_date(), "2026-01-06") << "nobody has torn it off, and it moves on";
     EXPECT_EQ(TearCalendar::shift("2025-12-31", 1), "2026-01-01");
+}
+
+class CalendarInRoom : public testing::Test, protected PlayedRoom {};
+
+TEST_F(CalendarInRoom, APageThatFallsBackFollowsTheNextPull) {
+    settle_in();
+    gameplay->inspection->activate(TearCalendar::PIECE, true);
+    run(3);
+    const auto* below = room->find_below<MeshNode>("UnderSheet");
+    const Vec2 corner = point_of(TearCalendar::PIECE), pulled = corner - Vec2{60, 20};
+    for (const double rests_s : {0.0, 1.0}) {
+        touch(corner, true);
+        InputEvent pull{.kind = InputEvent::Kind::drag, .position = pulled};
+        pull.relative = pulled - corner;
+        tree->dispatch(pull);
+        run(rests_s);
+        EXPECT_TRUE(below->visible()) << "seen below the corner that is lifted";
+        touch(pulled, false);
+        run(0.1);
+    }
 }
