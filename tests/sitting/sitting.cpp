@@ -13,7 +13,8 @@
 //     shoot                one more for the sheet; sheet NAME saves what has gathered
 //     tap crow             also: tap record_stand_01, tap 50% 40%
 //     press shop           a button by its id, name, or the beginning of its text; twice shop
-//     both shop crow       two fingers at once; also crow: another one taps while the first is down
+//     both shop crow       two fingers at once; also crow: another one taps while the first is
+//                          down; also 20% 30% 60% 30%: it moves there
 //     hold 50% 40% 2       drag crow 80% 50% 0.4      stroke crow
 //     down teapot_01       move 50% 60% 1      up         the same, step by step
 //     live 600             somebody new plays for so many seconds
@@ -330,9 +331,16 @@ private:
     void tap_also(const std::string& name, const std::vector<std::string>& words) {
         const std::optional<Vec2> button = find(name);
         const Vec2 at = button ? *button : place(words, 0);
+        const Vec2 to = words.size() == 4 ? place(words, 2) : at;
         touch(at, true, 1);
         run(0.1);
-        touch(at, false, 1);
+        constexpr int STEPS = 6;
+        for (int i = 1; i <= STEPS && to != at; ++i) {
+            move(lerp(at, to, static_cast<float>(i - 1) / STEPS),
+                 lerp(at, to, static_cast<float>(i) / STEPS), 1);
+            run(FRAME_S);
+        }
+        touch(to, false, 1);
         run(0.1);
     }
     static void set_clock(double forward_s, int zone_minutes) {

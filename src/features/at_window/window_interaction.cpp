@@ -371,6 +371,7 @@ bool WindowInteraction::drag_pointer(Vec2 point) {
     if (!drag_->active) {
         if (moved.length() < Tokens::pt(*this, BEGINS_PT))
             return true;
+        drag_->amount = current(drag_->part);  // it may still have been on its way
         const float stop = moved.x * drag_->pixels > 0.0f ? 1.0f : 0.0f;
         if (std::abs(moved.y) > ACROSS * std::abs(moved.x) ||
             std::abs(drag_->amount - stop) < AT_STOP) {
@@ -392,8 +393,8 @@ bool WindowInteraction::end_pointer(bool cancelled) {
     if (!drag || !drag->active)
         return false;
     if (cancelled)
-        show(drag->part,
-             untouched_ && drag->part.kind == Kind::SASH ? drag->amount : shown(drag->part), true);
+        animate(drag->part,
+                untouched_ && drag->part.kind == Kind::SASH ? drag->amount : shown(drag->part));
     else
         save_amount(drag->part, current(drag->part), drag->amount);
     return true;

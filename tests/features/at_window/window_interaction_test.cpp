@@ -163,7 +163,20 @@ TEST_F(WindowTest, ACurtainFollowsTheFingerAndIsKept) {
     const float drawn = window->current(LEFT_CURTAIN);
     EXPECT_GT(drawn, 0.1f);
     EXPECT_TRUE(window->end_pointer(true)) << "a call came in";
-    EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f) << "it goes back";
+    EXPECT_GT(window->current(LEFT_CURTAIN), 0.1f);
+    run(1.0);
+    EXPECT_EQ(window->current(LEFT_CURTAIN), 0.0f) << "it goes back, and does not leap";
+
+    window->tap(start);
+    run(0.3);
+    window->begin_pointer(start);
+    run(0.2);
+    const float on_its_way = window->current(LEFT_CURTAIN);
+    window->drag_pointer(start + Vec2{8, 0});
+    EXPECT_GE(window->current(LEFT_CURTAIN), on_its_way) << "taken from where it is";
+    window->end_pointer(true);
+    ASSERT_TRUE(window->save_amount(LEFT_CURTAIN, 0.0f));
+    run(1.0);
 
     window->begin_pointer(start);
     window->drag_pointer(start + Vec2{120, 0});
