@@ -61,6 +61,12 @@ TEST_F(RoomClock, TurnsTheDayWithItsHourHand) {
     hands->end_pointer(true);
     EXPECT_EQ(gameplay->world->find<SkyClock>("SkyClock")->room_time_offset_minutes, 180)
         << "a gesture that was taken away changes nothing";
+    const SpaceNode& hour = *gameplay->world->find_below<SpaceNode>("HourHand");
+    const auto shown = [&] { return 12 - 12 * wrap_angle(hour.rotation().z) / TAU; };
+    run(0.05);
+    EXPECT_NEAR(std::fmod(shown(), 12), 9, 0.3) << "its hand turns back, and does not leap";
+    run(1);
+    EXPECT_NEAR(std::fmod(shown(), 12), 11, 0.1);
     hands->reset_time();
     EXPECT_EQ(offset(), 0);
 }

@@ -151,7 +151,9 @@ bool ClockHands::end_pointer(bool cancelled) {
     RoomEnvironment& room = *gameplay_->room_environment;
     if (drag.active && !cancelled && !room.set_room_time_offset_minutes(drag.offset))
         gameplay_->ui->toast_now("没有保存成功，请再试一次。");
-    room.sync();  // what was not kept falls back
+    room.sync();
+    // What was not kept falls back.
+    run_back(drag.offset - room.context().room_time_offset_minutes);
     show_time();
     return drag.active;
 }
@@ -162,12 +164,17 @@ void ClockHands::reset_time() {
         gameplay_->ui->toast_now("没有保存成功，请再试一次。");
         return;
     }
-    if (gameplay_->reduce_motion())
+    run_back(before);
+}
+
+// The room is there at once; its hands take their time.
+void ClockHands::run_back(int minutes) {
+    if (minutes == 0 || gameplay_->reduce_motion())
         return;
-    // The room is back at once; its hands take their time.
+    shown_offset_ = static_cast<float>(minutes);
     running_back_ = tween();
-    running_back_->run(RUN_BACK_S, Ease::sine_in_out, [this, before](float t) {
-        shown_offset_ = static_cast<float>(before) * (1.0f - t);
+    running_back_->run(RUN_BACK_S, Ease::sine_in_out, [this, minutes](float t) {
+        shown_offset_ = static_cast<float>(minutes) * (1.0f - t);
     });
 }
 

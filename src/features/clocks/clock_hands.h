@@ -54,6 +54,7 @@ private:
     [[nodiscard]] const Clock* in_view() const;
     // Where a finger touches the face, from its middle; none when it misses the plane.
     [[nodiscard]] Vec2 on_face(const Clock& clock, Vec2 point) const;
+    void run_back(int minutes);
     void show_time();
     void lay_out();
 
