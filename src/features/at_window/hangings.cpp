@@ -343,13 +343,26 @@ void Hangings::end_move(const std::string& to) {
     const std::string from = std::exchange(moving_, "");
     if (from.empty())
         return;
-    decor_->carry(from, {});
+    const Vec3 away = std::exchange(carried_, {});
     if (to.empty())
-        return;
+        return swing_back(from, away);
+    decor_->carry(from, {});
     if (move(from, to))
         decor_->pluck(to, 0.6f);
     else if (gameplay_->ui)
         gameplay_->ui->toast("没有保存成功，请再试一次。");
+}
+
+void Hangings::swing_back(const std::string& slot, Vec3 from) {
+    constexpr float BACK_S = 0.3f;
+    if (from == Vec3{} || gameplay_->reduce_motion())
+        return decor_->carry(slot, {});
+    const auto way = tween();
+    way->run(BACK_S, Ease::sine_in_out, [this, slot, from](float t) {
+        if (moving_ != slot)  // else a finger has it again
+            decor_->carry(slot, from * (1.0f - t));
+    });
+    way->call([this, slot] { decor_->pluck(slot, 0.4f); });
 }
 
 std::string Hangings::ring_at(Vec2 point, float reach_pt) const {
@@ -394,7 +407,8 @@ Vec3 Hangings::in_plane(Vec2 point, const std::string& slot) const {
 
 void Hangings::follow(Vec2 point) {
     constexpr Vec3 LIFTED{0.0f, 0.0f, 0.03f};
-    decor_->carry(moving_, in_plane(point, moving_) - taken_at_ + LIFTED);
+    carried_ = in_plane(point, moving_) - taken_at_ + LIFTED;
+    decor_->carry(moving_, carried_);
     const std::string near = ring_at(point, DROP_REACH_PT);
     for (const Ring& ring : rings_)
         ring.mesh->set_scale(ring.slot == near ? NEAR_SCALE : 1.0f);

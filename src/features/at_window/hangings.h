@@ -61,6 +61,7 @@ private:
     void show_a_ring();
     bool begin_move(const std::string& slot);
     void end_move(const std::string& to = {});  // "": back to where it was
+    void swing_back(const std::string& slot, Vec3 from);
     [[nodiscard]] std::string ring_at(Vec2 point, float reach_pt) const;
 
     Household* gameplay_ = nullptr;
@@ -71,5 +72,5 @@ private:
     std::vector<Ring> rings_;
     std::string under_finger_;
     Vec2 pressed_at_;
-    Vec3 taken_at_;
+    Vec3 taken_at_, carried_;  // so far from its place
 };

@@ -145,7 +145,7 @@ TEST_F(HangingsTest, FollowAFingerWhileTheRoomIsArranged) {
         }
         run(0.05);
         touch(to, false);
-        run(0.2);
+        run(0.1);
     };
     gameplay->edit_mode->begin();
     run(0.5);
@@ -153,6 +153,10 @@ TEST_F(HangingsTest, FollowAFingerWhileTheRoomIsArranged) {
     EXPECT_EQ(decor().hung("wall_l"), "hang_star_pendant");
     drag("wall_l", at("wall_r") - Vec2{0, 500});
     EXPECT_EQ(decor().hung("wall_l"), "hang_star_pendant") << "nothing hangs in the air";
+    const auto& star = *decor().find<SpaceNode>("wall_l");
+    const Vec3 on_its_way = star.position();
+    run(0.5);
+    EXPECT_GT(distance(star.position(), on_its_way), 0.1f) << "it swings back, and does not leap";
 
     tap(at("wall_l"));
     run(0.2);
