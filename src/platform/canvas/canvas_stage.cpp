@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "platform/canvas/button.h"
 #include "platform/canvas/canvas_view.h"
 #include "platform/canvas/points.h"
 #include "platform/canvas/scroll_box.h"
@@ -226,6 +227,11 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
     if (pointer.phase == Pointer::Phase::PRESS) {
         if (held != holds_.end())
             holds_.erase(held);  // its end was lost
+        if (taps_on(event.position)) {
+            holds_.push_back({pointer.finger, {}, true, event.position});
+            event.handled = true;
+            return;
+        }
         Control* target = control_at(event.position);
         const Ref<Control> before = focus_;
         if (event.kind == InputEvent::Kind::mouse_button)
@@ -236,7 +242,7 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
         if (before && before == focus_ && (!still || (still != before && !still->keeps_focus())))
             set_focus(nullptr);
         if (still || kept)
-            holds_.push_back({pointer.finger, still, kept});
+            holds_.push_back({pointer.finger, still, kept, event.position});
         event.handled |= kept;
         return;
     }
@@ -246,6 +252,8 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
     const bool ends = pointer.phase != Pointer::Phase::MOVE;
     if (ends)
         holds_.erase(held);
+    if (pointer.phase == Pointer::Phase::LIFT && as<Button>(hold.control.get()))
+        last_press_ = {hold.control, hold.control->name(), hold.at, tree()->time()};
     if (hold.control && ends && hold.control->pointer_mode_ == PointerMode::IGNORE) {
         // Put out of reach under the finger, it lets go and does nothing.
         InputEvent lost = event;
@@ -255,6 +263,20 @@ void CanvasStage::hear_pointer(InputEvent& event, const Pointer& pointer) {
         deliver(hold.control.get(), event);
     }
     event.handled |= hold.kept;
+}
+
+// Nobody reads a new button, or finds a thing behind the old one, as soon as that.
+bool CanvasStage::taps_on(Vec2 point) const {
+    constexpr double AT_ONCE_S = 0.25;
+    constexpr float SAME_PLACE_PT = 24.0f;
+    const LastPress& last = last_press_;
+    if (last.lifted_s < 0.0 || tree()->time() - last.lifted_s > AT_ONCE_S ||
+        distance(point, last.at) > SAME_PLACE_PT * point_size(*this))
+        return false;
+    const Control* now = control_at(last.at);
+    const bool still_there =
+        now && (now == last.button.get() || now->name() == last.name);  // or its page is built anew
+    return !still_there;
 }
 
 void CanvasStage::hover(Vec2 point) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "platform/canvas/control.h"
@@ -38,7 +39,8 @@ private:
 // The app adds one to the tree's root.
 //
 // A touch that began on a control stays with it until it lifts, wherever it goes; what begins
-// beside all controls is left to the room.
+// beside all controls is left to the room. Where a press has taken its button away, a second tap
+// reaches nobody: it was meant for the button.
 class CanvasStage : public Node {
 public:
     static CanvasStage* of(const Node& node);
@@ -66,12 +68,20 @@ private:
         int finger;
         Ref<Control> control;
         bool kept;  // the room hears nothing of it
+        Vec2 at;    // where it came down
+    };
+    struct LastPress {  // of a button
+        Ref<Control> button;
+        std::string name;
+        Vec2 at;
+        double lifted_s = -1.0;
     };
 
     [[nodiscard]] std::vector<CanvasLayer*> layers() const;
     static void settle_below(const Node& parent, Vec2 room);
     void hear(InputEvent& event);
     void hear_pointer(InputEvent& event, const Pointer& pointer);
+    [[nodiscard]] bool taps_on(Vec2 point) const;
     void hover(Vec2 point);
     void set_hovered(Control* now);
     void draw_tooltip(Canvas& canvas) const;
@@ -82,6 +92,7 @@ private:
     bool deliver(Control* control, InputEvent& event);
 
     std::vector<Hold> holds_;
+    LastPress last_press_;
     Ref<Control> focus_, hovered_;
     float resting_s_ = 0.0f;  // the mouse, where it is
 };

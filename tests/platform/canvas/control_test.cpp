@@ -107,6 +107,33 @@ TEST_F(ControlTest, APressMayRebuildTheColumnThatHoldsTheButton) {
     EXPECT_EQ(built, 3);
 }
 
+TEST_F(ControlTest, ASecondTapIsMeantForTheButtonThatHasJustGone) {
+    auto& close = layer->make<Button>("close", "×");
+    auto& menu = layer->make<Button>("menu", "≡");
+    int opened = 0;
+    menu.pressed.connect([&] { ++opened; });
+    for (Button* button : {&close, &menu})
+        button->set_rect({{300, 0}, {44, 44}});
+    menu.set_visible(false);
+    close.pressed.connect([&] {
+        close.set_visible(false);
+        menu.set_visible(true);
+    });
+    tap({320, 20});
+    frames(3);
+    tap({322, 24});
+    EXPECT_EQ(opened, 0);
+    frames(20);
+    tap({322, 24});
+    EXPECT_EQ(opened, 1);
+    menu.pressed.connect([&] { menu.free_later(); });
+    tap({322, 24});
+    frames(2);
+    EXPECT_TRUE(press({322, 24})) << "nor does the room behind it hear that";
+    EXPECT_TRUE(lift({322, 24}));
+    EXPECT_FALSE(press({200, 300})) << "but all the rest";
+}
+
 TEST_F(ControlTest, ColumnsGiveWrappedTextItsHeight) {
     auto& column = layer->make<Column>("column");
     column.set_size({200, 0});
