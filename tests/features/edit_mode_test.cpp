@@ -185,6 +185,23 @@ TEST_F(ArrangedRoom, TakesUpByItsDotWhatStandsOutOfSight) {
     EXPECT_EQ(gameplay->placement->selected_id, id);
 }
 
+// Its head covers the dot of a thing whose foot is still seen.
+TEST_F(ArrangedRoom, TakesUpByItsDotWhatTheCrowStandsBefore) {
+    gameplay->edit_mode->begin();
+    run(0.5);
+    const std::string id = "snow_globe";
+    SpaceNode& globe = *gameplay->placement->thing(id)->node;
+    const auto under_finger = [&] { return gameplay->inspection->target_at(point_of(id)); };
+    for (int step = 0; step < 60 && under_finger() != "crow"; ++step) {
+        globe.set_global_position(gameplay->behavior->position() +
+                                  Vec3{0.12f - 0.004f * static_cast<float>(step), 0.0f, -0.15f});
+        run(0.05);
+    }
+    ASSERT_EQ(under_finger(), "crow");
+    tap(id);
+    EXPECT_EQ(gameplay->placement->selected_id, id);
+}
+
 TEST_F(ArrangedRoom, PutsNothingWhereTheCrowSleeps) {
     run(1.0);
     CrowBehavior& crow = *gameplay->behavior;

@@ -152,21 +152,25 @@ bool EditMode::out_of_sight(const std::string& id) const {
     return !seen(box.center());
 }
 
-// Of a thing that stands wholly behind another only the dot shows: a finger on that means it.
+// Of a thing that stands wholly behind another only the dot shows: a finger on that means it. So
+// does one on a dot that lies on the crow, or on whatever else is never moved.
 std::string EditMode::thing_at(Vec2 point) const {
     const Camera& camera = *SpaceWorld::main(*tree()).camera();
+    std::string dotted;
     for (const RoomThings::Item& item : gameplay_->things->room_items()) {
         const Inspection::Entry* entry = gameplay_->inspection->find_target(item.id);
         if (item.stored || !entry || !entry->node || !movable(item.id))
             continue;
         const Vec3 dot = entry->node->to_global(entry->target.bounds_center);
-        if (!camera.behind(dot) &&
-            distance(camera.project(dot), point) < Tokens::pt(*this, ON_DOT_PT) &&
-            out_of_sight(item.id))
+        if (camera.behind(dot) ||
+            distance(camera.project(dot), point) >= Tokens::pt(*this, ON_DOT_PT))
+            continue;
+        if (out_of_sight(item.id))
             return item.id;
+        dotted = item.id;
     }
     const std::string id = gameplay_->inspection->target_at(point);
-    return movable(id) ? id : "";
+    return movable(id) ? id : dotted;
 }
 
 bool EditMode::tap(Vec2 point) {
