@@ -206,6 +206,10 @@ void WindowWatch::step(float seconds) {
         case Phase::CALLED:
             if (away <= THERE_M && crow.seated()) {
                 sit_down();
+            } else if (crow.is_moving() && !crow.manipulating &&
+                       !crow.held_by_other(CLAIM, CrowBehavior::Kind::STAGED)) {
+                crow.move_to(sill(gameplay_));  // wherever it was going
+                phase_ = Phase::ON_THE_WAY;
             } else if (!busy && crow.prepare_for_dialogue()) {
                 if (away > THERE_M)
                     crow.move_to(sill(gameplay_));

@@ -356,6 +356,24 @@ TEST_F(WindowTest, TheCrowSitsDownAtTheWindowAndThePlayerBesideIt) {
     EXPECT_EQ(room->find<CameraRig>("CameraRig")->mode, CameraRig::Mode::ROOM);
 }
 
+// It was on its way to somebody who looked out, and has just been sent home again.
+TEST_F(WindowTest, TheCrowStaysForAPlayerWhoCallsItBack) {
+    CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
+    const Vec3 perch = room->find<SpaceNode>("WindowUnit/PerchAnchor")->global_position();
+    const auto away = [&] { return distance(crow.position(), perch); };
+    const float far = away();
+    auto* inspection = room->find<Inspection>("Inspection");
+    inspection->enter_window_focus();
+    ASSERT_TRUE(until([&] { return away() < 0.8f * far; }));
+    inspection->return_to_room();
+    run(0.5);
+    window->find<WindowWatch>("WindowWatch")->begin();
+    ASSERT_TRUE(until([&] { return away() < 0.05f; }));
+    float strays = 0.0f;
+    EXPECT_TRUE(until([&] { return strays = std::max(strays, away()), crow.seated(); }, 20.0));
+    EXPECT_LT(strays, 0.1f);
+}
+
 TEST_F(WindowTest, TheEyeGoesAnywhereRoundACrowAtTheWindow) {
     const CrowBehavior& crow = *room->find<CrowBehavior>("CrowBehavior");
     CameraRig& rig = *room->find<CameraRig>("CameraRig");
