@@ -2,6 +2,7 @@
 
 #include "features/record_player/record_player.h"
 #include "features/talk_scenes/room_director.h"
+#include "features/ui/world_ui.h"
 #include "living_room.h"
 #include "platform/canvas/label.h"
 #include "platform/device/device.h"
@@ -64,6 +65,11 @@ TEST_F(Sleeves, ATouchPutsItsRecordOnAndTheScreenMayTurn) {
     EXPECT_EQ(record.style_id(), "swing_jazz");
     EXPECT_TRUE(record.playing() && !record.busy());
     EXPECT_EQ(title(), "脚自己跳的");
+    gameplay->ui->toast("没有保存成功，请再试一次。");
+    run(0.5);
+    const auto& toast = *tree->root().find_below<Control>("Toast");
+    EXPECT_LT(toast.screen_rect().end().y,
+              root().find_below<Label>("Title")->screen_rect().position.y + 4);
 
     record.select_style("rain_tape");
     run(3.0);
