@@ -250,8 +250,8 @@ void Running::hear() {
         CanvasStage::of(tree_.root())->settle();
     for (InputEvent& event : input_) {
         tree_.dispatch(event);
-        // Nothing in the app is left to go back to. A held key is still the first press.
-        if (event.key == Key::back && event.is_cancel() && !event.repeated && !event.handled)
+        // Nothing in the app is left to go back to.
+        if (event.key == Key::back && event.is_cancel() && !event.handled)
             window_.put_away();
     }
 }

@@ -77,6 +77,23 @@ TEST_F(BackKey, LeadsOutOfEverything) {
     }
 }
 
+TEST_F(BackKey, GoesOneStepHoweverLongItIsHeld) {
+    gameplay->edit_mode->begin();
+    gameplay->placement->begin("cup");
+    run(1.0);
+    InputEvent held{.kind = InputEvent::Kind::key};
+    held.key = Key::escape;
+    held.pressed = true;
+    for (int i = 0; i < 30; ++i) {
+        tree->dispatch(held);
+        run(1.0 / 30);
+        held.handled = false;
+        held.repeated = true;
+    }
+    EXPECT_FALSE(gameplay->placement->active);
+    EXPECT_TRUE(gameplay->edit_mode->on()) << "only the cup was put back";
+}
+
 // Every button of the room and its pages, tapped twice and together with the one beside it.
 TEST_F(BackKey, LeadsBackWhateverHastyFingersHaveDone) {
     WorldUi& ui = *gameplay->ui;

@@ -36,8 +36,7 @@ void Leaving::process(double dt) {
 }
 
 void Leaving::unhandled_input(InputEvent& event) {
-    if (!event.is_cancel() || event.repeated || !gameplay_->initialized ||
-        looks_closely(*gameplay_))
+    if (!event.is_cancel() || !gameplay_->initialized || looks_closely(*gameplay_))
         return;
     DialogueDirector& director = *gameplay_->director;
     if (director.is_busy()) {  // it waits for something in the room, or its bubble would have heard

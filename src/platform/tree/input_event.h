@@ -74,7 +74,9 @@ struct InputEvent {
     // Set by whoever took it; later stages then leave it alone.
     bool handled = false;
 
+    // One step back, however long the key is held.
     [[nodiscard]] bool is_cancel() const {
-        return kind == Kind::key && pressed && (key == Key::escape || key == Key::back);
+        return kind == Kind::key && pressed && !repeated &&
+               (key == Key::escape || key == Key::back);
     }
 };
