@@ -90,6 +90,15 @@ TEST_F(SheetTest, AFingerOnASliderMovesNothingElse) {
     move(eye + Vec2{20, 60});
     EXPECT_GT(slider.value(), 0.4);
     EXPECT_FLOAT_EQ(lowered(), 0);
+    lift(eye + Vec2{20, 60});
+
+    send(InputEvent::Kind::mouse_button, eye, true);
+    InputEvent motion{.kind = InputEvent::Kind::mouse_motion};
+    motion.button = MouseButton::left;
+    motion.position = eye + Vec2{-30, -60};  // a quick hand on a slow machine
+    tree.dispatch(motion);
+    EXPECT_LT(slider.value(), 0.48);
+    EXPECT_FLOAT_EQ(sheet.scroll->position_now(), 0);
 }
 
 TEST_F(SheetTest, StandsOnTheKeyboardAndStaysOnTheScreen) {

@@ -88,8 +88,10 @@ void Slider::pointer(InputEvent& event) {
         if (finger_)
             return;
         finger_ = pointer->finger;
-        began_ = pointer->point;
-        if (pointer->finger == Pointer::MOUSE)
+        // A mouse has a wheel to scroll with.
+        const bool mouse = pointer->finger == Pointer::MOUSE;
+        began_ = mouse ? Vec2::none() : pointer->point;
+        if (mouse)
             follow(pointer->point);
         return;
     }
