@@ -67,7 +67,7 @@ bool CrowCarry::begin(Vec2 finger) {
     rig_->hold_pose = true;
     support_y_ = start_.y;
     speed_ = {};
-    held_s_ = looks_s_ = 0.0f;
+    held_s_ = looks_s_ = goes_back_s_ = 0.0f;
     rests_at_ = finger;
     lands_.reset();
     found_ = {};
@@ -322,14 +322,9 @@ void CrowCarry::release() {
     }
     give_camera_back();
     const Vec3 place = landing.valid ? landing.point : start_;
-    if (natural() && !falls_freely(place) && flies_to(place))
-        return;
     if (natural()) {
-        fall_ = CrowFall::between(crow_->position(), place, speed_);
-        left_s_ = 0.0f;
-        phase_ = Phase::DROPPING;
-        if (!crow_->animator->play("carried_drop"))
-            crow_->animator->set_struggle(true);
+        if (falls_freely(place) || !flies_to(place))
+            let_fall(place);
     } else if (landing.valid) {
         set_down(landing.point);
     } else {
@@ -337,6 +332,14 @@ void CrowCarry::release() {
         left_s_ = std::min(WOBBLE_S, crow_->locomotion->seconds("placed_wobble"));
         phase_ = Phase::RECOVERING;
     }
+}
+
+void CrowCarry::let_fall(Vec3 to) {
+    fall_ = CrowFall::between(crow_->position(), to, speed_);
+    left_s_ = 0.0f;
+    phase_ = Phase::DROPPING;
+    if (!crow_->animator->play("carried_drop"))
+        crow_->animator->set_struggle(true);
 }
 
 void CrowCarry::fall(float dt) {
@@ -354,6 +357,15 @@ void CrowCarry::set_down(Vec3 at) {
     phase_ = Phase::LANDING;
     if (shadow_)
         shadow_->free_later();
+}
+
+// Unless somebody has taken it again, or it has gone elsewhere.
+void CrowCarry::go_back_later(float dt) {
+    if (goes_back_s_ <= 0.0f || (goes_back_s_ -= dt) > 0.0f)
+        return;
+    using enum CrowNow;
+    if (crow_->position() == fall_.to && !crow_->is_now(MOVES | TALKS | FOCUS))
+        crow_->move_to(start_);
 }
 
 void CrowCarry::go_back_to_safety() {
@@ -375,12 +387,24 @@ void CrowCarry::go_back_to_safety() {
     finish();
 }
 
+// A second finger or a turned phone has ended it before the player's eyes: the crow falls from the
+// hand, may be taken again, and else goes back by itself.
 void CrowCarry::cancel() {
+    const CrowLanding landing =
+        phase_ == Phase::HELD && natural() ? place_to_land() : CrowLanding();
+    if (!landing.valid || !falls_freely(landing.point))
+        return put_back();
+    give_camera_back();
+    goes_back_s_ = tuning_.goes_back_after_s;
+    let_fall(landing.point);
+}
+
+void CrowCarry::put_back() {
     const bool in_hand = phase_ == Phase::HELD || phase_ == Phase::RECOVERING;
     if (phase_ == Phase::IDLE || phase_ == Phase::RETURNING)
         return;
     if (phase_ != Phase::LANDING) {
-        crow_->locomotion->end_hold(in_hand ? start_ : fall_.to);
+        crow_->locomotion->end_hold(in_hand || goes_back_s_ > 0.0f ? start_ : fall_.to);
         crow_->animator->end_carry(true);
     }
     if (phase_ == Phase::HELD)
@@ -400,7 +424,7 @@ void CrowCarry::finish() {
 }
 
 void CrowCarry::process(double dt) {
-    if (suspended_ || phase_ == Phase::IDLE)
+    if (suspended_)
         return;
     const float step = frame_step(dt);
     switch (phase_) {
@@ -423,13 +447,14 @@ void CrowCarry::process(double dt) {
                 finish();
             break;
         case Phase::IDLE:
+            go_back_later(step);
             break;
     }
 }
 
 void CrowCarry::notice(Notice what) {
     if (what == Notice::paused) {
-        cancel();
+        put_back();
         suspended_ = true;
     } else if (what == Notice::resumed) {
         suspended_ = false;

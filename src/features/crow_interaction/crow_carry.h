@@ -23,7 +23,8 @@ struct CrowCarryTuning {
     float climbs_most_m = 0.5f;                   // no higher than this above the place it goes to
     float looks_down_s = 0.12f;  // while finger and crow rest: it comes to hang where it can land
     float struggles_after_s = 4.0f;
-    float rest_after_s = 6.0f;  // before it does anything by itself again
+    float goes_back_after_s = 1.5f;  // when it was not let go, but fell
+    float rest_after_s = 6.0f;       // before it does anything by itself again
 };
 
 // The player holds the crow up by its neck and sets it down somewhere else. It hangs above the
@@ -72,9 +73,11 @@ private:
     [[nodiscard]] Vec3 past_things(Vec3 next, float dt) const;
     void fall(float dt);
     [[nodiscard]] bool keep(const CrowLanding& landing);  // in the profile
-    void let_fall(const CrowLanding& landing);
+    void let_fall(Vec3 to);
+    void put_back();  // at once
     void go_back_to_safety();
     void set_down(Vec3 at);
+    void go_back_later(float dt);
     void finish();
     void hold_camera();
     void give_camera_back();
@@ -99,6 +102,7 @@ private:
     float looks_s_ = 0.0f;
     float held_s_ = 0.0f, left_s_ = 0.0f;
     CrowFall fall_;
+    float goes_back_s_ = 0.0f;  // until then, from where it fell
     bool camera_was_held_ = false;
     CameraRig::Mode view_ = CameraRig::Mode::ROOM;
     bool suspended_ = false;

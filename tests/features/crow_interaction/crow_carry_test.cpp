@@ -67,9 +67,12 @@ TEST_F(Carry, SetsItDownWhereTheFingerPointsAndRemembersIt) {
 TEST_F(Carry, EndsOnSomethingHoweverItEnds) {
     ASSERT_TRUE(pick_up());
     carry_to({0.2f, 0.7f, 0.2f});
+    const Vec3 held = crow->position();
     carry->cancel();
-    EXPECT_EQ(crow->position(), home);
-    run(3.0f);
+    run(0.05f);
+    EXPECT_LT(distance(crow->position(), held), 0.1f) << "a second finger has come, and is seen";
+    EXPECT_TRUE(until([&] { return distance(crow->position(), home) < 0.01f; }, 15.0));
+    run(2.0);
 
     ASSERT_TRUE(pick_up()) << "again";
     carry_to({0.0f, 0.0f, 1.2f});  // over the floor
