@@ -119,29 +119,6 @@ TEST_F(RecordPlayerTest, AnotherStyleIsPutOnAndRemembered) {
     }
 }
 
-// While the first record is put on, while its arm comes, and while a stopped one runs down.
-TEST_F(RecordPlayerTest, WhoeverChoosesAgainHearsTheLastChoice) {
-    for (const double after_s : {0.2, 0.9, 2.5}) {
-        SCOPED_TRACE(after_s);
-        RecordPlayer& player = open_room();
-        player.select_style("lounge_jazz");
-        run(after_s);
-        if (!player.busy())
-            player.stop();
-        player.select_style("rain_tape");
-        player.select_style("rain_tape");
-        EXPECT_EQ(player.style_id(), "rain_tape") << "its sleeve answers at once";
-        run(3.0);
-        EXPECT_EQ(player.track()->id, "not_the_crow");
-        EXPECT_TRUE(player.heard_at());
-        player.press_next();
-        player.press_next();
-        EXPECT_EQ(player.style_id(), "lounge_jazz");
-        player.stop();
-        run(3.0);
-    }
-}
-
 TEST_F(RecordPlayerTest, StoppedItRunsDownAudibly) {
     RecordPlayer& player = open_room();
     player.start();

@@ -60,11 +60,11 @@ TEST_F(Sleeves, ATouchPutsItsRecordOnAndTheScreenMayTurn) {
     ASSERT_TRUE(record.songs->showing());
     EXPECT_LT(gameplay->director->bubble->lowest, 0.9f) << "the crow's words keep clear";
     tap(middle_of("lounge_jazz"));
-    tap(middle_of("swing_jazz"));  // on second thoughts
+    tap(middle_of("swing_jazz"));  // its hands are full
     run(3.0);
-    EXPECT_EQ(record.style_id(), "swing_jazz");
+    EXPECT_EQ(record.style_id(), "lounge_jazz");
     EXPECT_TRUE(record.playing() && !record.busy());
-    EXPECT_EQ(title(), "脚自己跳的");
+    EXPECT_EQ(title(), "省电");
     gameplay->ui->toast("没有保存成功，请再试一次。");
     run(0.5);
     const auto& toast = *tree->root().find_below<Control>("Toast");

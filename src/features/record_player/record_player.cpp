@@ -218,12 +218,12 @@ void RecordPlayer::press_next() {
 
 void RecordPlayer::select_style(std::string_view id) {
     const int wanted = catalog_.find_style(id);
-    if (wanted >= 0 && !((playing_ || changes_) && wanted == style_))
+    if (wanted >= 0 && !busy_ && !(playing_ && wanted == style_))
         Node::start(course_, changing(wanted));
 }
 
 void RecordPlayer::next_style() {
-    if (!catalog_.styles.empty())
+    if (!busy_ && !catalog_.styles.empty())
         Node::start(course_, changing((style_ + 1) % static_cast<int>(catalog_.styles.size())));
 }
 
@@ -280,7 +280,6 @@ Sequence RecordPlayer::starting() {
     if (gameplay_->music_coordinator)
         gameplay_->music_coordinator->request("record");
     selected_ = busy_ = playing_ = true;
-    changes_ = false;
     click(From::MECHANICS, "record_switch_on");
     visual_->set_switch(true);
     co_await seconds(0.2);
@@ -301,9 +300,8 @@ Sequence RecordPlayer::stopping(bool wind_down) {
     if (swap_)
         swap_->stop();
     visual_->set_record_size(1.0f);
-    visual_->set_selected_style(style_id());  // it may have been about to be put on
     busy_ = true;
-    playing_ = changes_ = false;
+    playing_ = false;
     if (paused_) {  // a record that stands still has nothing to run down
         music_->stop();
         crackle_->stop();
@@ -332,32 +330,25 @@ Sequence RecordPlayer::stopping(bool wind_down) {
     busy_ = false;
 }
 
-// Whoever looks through the records does not wait for the arm: the last one chosen is put on.
 Sequence RecordPlayer::changing(int style) {
-    busy_ = changes_ = true;
+    busy_ = true;
     set_paused(false);
-    const bool played = std::exchange(playing_, false);
+    if (std::exchange(playing_, false)) {
+        click(From::MECHANICS, "record_arm_lift");
+        music_->stop(0.05f);
+        crackle_->stop(0.05f);
+        co_await finished(arm_to(false, 0.4f));
+    }
     style_ = style;
     track_ = 0;
     settings()->set_value(SETTINGS, "style", style_id());
-    if (fading_)
-        fading_->stop();
-    music_->stop(0.05f);
-    crackle_->stop(0.05f);
-    if (const RecordVisual::ArmPose arm = visual_->arm_pose(); arm.swing > 0 || arm.lift > 0) {
-        if (played)
-            click(From::MECHANICS, "record_arm_lift");
-        co_await finished(arm_to(false, 0.4f));
-    }
     click(From::MECHANICS, "record_swap");
     if (swap_)
         swap_->stop();
     swap_ = tween();
     swap_
         ->run(0.25f, Ease::sine_in,
-              [this, from = visual_->record_size()](float t) {
-                  visual_->set_record_size(lerp(from, SWAPPED_OUT, t));
-              })
+              [this](float t) { visual_->set_record_size(lerp(1.0f, SWAPPED_OUT, t)); })
         .call([this] { visual_->set_selected_style(style_id()); })
         .run(0.3f, Ease::sine_out,
              [this](float t) { visual_->set_record_size(lerp(SWAPPED_OUT, 1.0f, t)); });

@@ -111,7 +111,6 @@ private:
 
     int style_ = 0, track_ = 0;
     bool playing_ = false, busy_ = false, paused_ = false, suspended_ = false;
-    bool changes_ = false;  // puts another record on, and then plays it
     float volume_ = 1.0f, volume_mark_ = 1.0f;
     float music_level_ = 1.0f;
     bool selected_ = true;

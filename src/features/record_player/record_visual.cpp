@@ -159,7 +159,6 @@ void RecordVisual::place(const Key& key) {
 }
 
 void RecordVisual::set_record_size(float size) {
-    record_size_ = size;
     for (const char* name : RECORD_PARTS) {
         if (SpaceNode* part = anchor(name))
             part->set_scale(size);
@@ -189,10 +188,8 @@ void RecordVisual::show_sleeve() {
         if (sleeve_)
             sleeve_->set_position(sleeve_rest_ - UP * depth);
     };
-    const float from = sleeve_rest_.y - sleeve_->position().y;  // it may still be on its way up
     sleeve_move_ = tween();
-    sleeve_move_
-        ->run(0.22f, Ease::sine_in, [sink, from](float t) { sink(lerp(from, SLEEVE_DROP_M, t)); })
+    sleeve_move_->run(0.22f, Ease::sine_in, [sink](float t) { sink(SLEEVE_DROP_M * t); })
         .call([this] { show_cover(selected_); })
         .run(0.32f, Ease::back_out, [sink](float t) { sink(SLEEVE_DROP_M * (1.0f - t)); });
 }

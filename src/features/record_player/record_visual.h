@@ -34,7 +34,6 @@ public:
     void set_paused(bool paused);  // the key stays a little lower
     // The record itself, while it is changed: 1 is its size, 0.01 nothing.
     void set_record_size(float size);
-    [[nodiscard]] float record_size() const { return record_size_; }
 
     // The sleeve in the lid sinks and comes back with the new front. False for an unknown style.
     bool set_selected_style(std::string_view id);
@@ -61,7 +60,6 @@ private:
     Key play_key_, next_key_;
     MaterialRef cover_, label_;
     ArmPose arm_;
-    float record_size_ = 1.0f;
     bool needle_down_ = false;
     std::string selected_, shown_;
     std::shared_ptr<Tween> sleeve_move_;
