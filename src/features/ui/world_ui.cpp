@@ -173,7 +173,8 @@ Vec2 WorldUi::free_for_messages() const {
             return above(moving->status->screen_rect().center().y);
     if (room().y < Sheet::SHORT && !menu_->open())
         return {room().x, 0};  // only the top: the crow stands in all the rest
-    if (const float lowest = gameplay_.director->bubble->lowest; lowest < 1)
+    const auto* words = gameplay_.director ? gameplay_.director->bubble : nullptr;
+    if (const float lowest = words ? words->lowest : 1.0f; lowest < 1)
         // Close above the sleeves that stand there, and under what the crow mutters.
         return toasts_->from_screen(Vec2{room().x, room().y * lowest} * scale()) + Vec2{0, 10};
     if (!shows(room_hud::Piece::HOLD_TO_END) || !shutter_->visible())
