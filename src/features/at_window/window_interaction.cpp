@@ -53,8 +53,8 @@ std::size_t place_of(WindowInteraction::Part part) {
 
 // So far a curtain may be drawn that leaves free what is between `left` and `right`.
 float drawn_beside(const Curtain& cloth, float left, float right) {
-    constexpr float HALF_WINDOW_M = 1.41f;
-    return std::clamp(1.0f - (cloth.left() ? -left : right) / HALF_WINDOW_M, 0.0f, 1.0f);
+    constexpr float GATHERED_M = 1.34f;  // from the middle of the window
+    return std::clamp(1.0f - (cloth.left() ? -left : right) / GATHERED_M, 0.0f, 1.0f);
 }
 
 constexpr WindowInteraction::Part PARTS[]{{WindowInteraction::Kind::SASH, true},
