@@ -459,16 +459,18 @@ void WindowInteraction::process(double dt) {
     }
 }
 
-// Who has gone round a thing as far as the window does not get the cloth into the eye.
+// Who has gone round a thing as far as the window does not get the cloth into the eye, neither
+// there nor while the view leaves.
 float WindowInteraction::clear_of_eye(const Curtain& cloth) const {
-    constexpr float AIR_M = 0.2f;
+    constexpr float AIR_M = 0.25f;  // it swings on when it stops
     const CameraRig* rig = gameplay_->rig;
-    if (!rig || rig->mode != CameraRig::Mode::OBJECT)
+    if (!rig)
         return 1.0f;
-    const Vec3 eye = rig->desired_pose().eye;
-    return eye.z > cloth.area().global_position().z + Curtain::BLOWS_M
-               ? 1.0f
-               : drawn_beside(cloth, eye.x - AIR_M, eye.x + AIR_M);
+    float free = 1.0f;
+    for (const Vec3 eye : {rig->desired_pose().eye, rig->camera->global_position()})
+        if (eye.z <= cloth.area().global_position().z + Curtain::BLOWS_M)
+            free = std::min(free, drawn_beside(cloth, eye.x - AIR_M, eye.x + AIR_M));
+    return free;
 }
 
 // Drawn cloth makes way for what one would look for behind it: a thing on the sill that is seen
