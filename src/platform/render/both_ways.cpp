@@ -40,13 +40,25 @@ void keep(const Image& partly, const Image& whole, const std::string& file) {
     save_png(sheet, file);
 }
 
-// A driver that draws with the processor rounds a triangle otherwise when another one, sent with
-// it, reaches far beyond the picture, and a sample on its edge may go to the neighbour. Pieces that
-// are sent one by one have no such company: where they look as `partly`, that is right.
-void forgive_rounding(const Image& partly, const Image& piecewise, Image& whole) {
-    for (std::size_t i = 0; i < whole.pixels.size(); i += 4)
-        if (std::equal(&partly.pixels[i], &partly.pixels[i] + 4, &piecewise.pixels[i]))
-            std::copy_n(&partly.pixels[i], 4, &whole.pixels[i]);
+int difference(const Image& a, const Image& b, int x, int y) {
+    int most = 0;
+    if (x >= 0 && y >= 0 && x < a.width && y < a.height)
+        for (int k = 0; k < a.pixel_bytes(); ++k)
+            most = std::max(most, std::abs(a.at(x, y)[k] - b.at(x, y)[k]));
+    return most;
+}
+
+// One sample of one pixel. A driver that draws with the processor rounds triangles otherwise when
+// others are sent with them: a sample on an edge goes to the neighbour, or to neither, and through
+// that pinhole one sees the crow's inside, which only a whole picture has.
+bool lone_sample(const Image& a, const Image& b, int x, int y) {
+    constexpr int SAMPLE = 64;  // of 255: one of four
+    if (difference(a, b, x, y) > SAMPLE)
+        return false;
+    int differ = 0;
+    for (int i = 0; i < 9; ++i)
+        differ += difference(a, b, x + i % 3 - 1, y + i / 3 - 1) > 0;
+    return differ == 1;
 }
 
 }  // namespace
@@ -96,13 +108,7 @@ bool BothWays::renew(SpaceRenderer& renderer, SpaceWorld& world, const ScenePict
     renderer.renew_whole(world, target);
     renderer.show(world, target);
     whole_s_ += processor_s() - again;
-    Image whole = read(target);
-    if (partly.pixels != whole.pixels) {
-        renderer.renew_whole(world, target, true);
-        renderer.show(world, target);
-        forgive_rounding(partly, read(target), whole);
-    }
-    compare(partly, whole, time_s);
+    compare(partly, read(target), time_s);
     world.counts = counts;
     return changed;
 }
@@ -123,15 +129,16 @@ void BothWays::compare(const Image& partly, const Image& whole, double time_s) {
     last_ = whole;
     if (partly.pixels == whole.pixels)
         return;
-    ++different_;
     int count = 0, left = whole.width, right = 0, top = whole.height, low = 0;
     for (int y = 0; y < whole.height; ++y) {
         for (int x = 0; x < whole.width; ++x) {
-            int most = 0;
-            for (int k = 0; k < whole.pixel_bytes(); ++k)
-                most = std::max(most, std::abs(partly.at(x, y)[k] - whole.at(x, y)[k]));
+            const int most = difference(partly, whole, x, y);
             if (most == 0)
                 continue;
+            if (lone_sample(partly, whole, x, y)) {
+                ++lone_samples_;
+                continue;
+            }
             ++count;
             worst_ = std::max(worst_, most);
             left = std::min(left, x);
@@ -140,6 +147,9 @@ void BothWays::compare(const Image& partly, const Image& whole, double time_s) {
             low = std::max(low, y);
         }
     }
+    if (count == 0)
+        return;
+    ++different_;
     print_line(format("MOSSGLADE_BOTH_WAYS %s at %.2f s %d pixels differ, from %d, %d to %d, %d",
                       what_, time_s, count, left, top, right, low));
     if (const auto folder = arguments().value("--differences-to"))
@@ -148,8 +158,8 @@ void BothWays::compare(const Image& partly, const Image& whole, double time_s) {
 
 void BothWays::print() const {
     print_line(format(
-        "MOSSGLADE_BOTH_WAYS %s pictures %d different %d by %d of 255 at most, "
+        "MOSSGLADE_BOTH_WAYS %s pictures %d different %d by %d of 255 at most, lone samples %d, "
         "processor partly %.2f s whole %.2f s: %.0f %%; %.1f %% of the pixels moved",
-        what_, pictures_, different_, worst_, partly_s_, whole_s_,
+        what_, pictures_, different_, worst_, lone_samples_, partly_s_, whole_s_,
         100.0 * partly_s_ / std::max(whole_s_, 1e-9), 100.0 * moved_ / std::max(pictures_, 1)));
 }

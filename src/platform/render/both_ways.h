@@ -24,7 +24,7 @@ private:
     const char* what_;
     double from_s_ = -1.0;
     int every_ = 0, drawn_ = 0;  // only each so many pictures are drawn once more
-    int pictures_ = 0, different_ = 0, worst_ = 0;
+    int pictures_ = 0, different_ = 0, worst_ = 0, lone_samples_ = 0;
     Image last_;
     double moved_ = 0.0;  // pictures that the pixels would make which are not as in the last one
     double partly_s_ = 0.0, whole_s_ = 0.0;  // of the processor, driver included

@@ -13,8 +13,7 @@ public:
     DrawCalls(const DrawCalls&) = delete;
     DrawCalls& operator=(const DrawCalls&) = delete;
 
-    RenderCounts counts;     // of all since somebody cleared it
-    bool piecewise = false;  // no two pieces in one draw: to compare
+    RenderCounts counts;  // of all since somebody cleared it
 
     void begin() { now_ = {}; }  // somebody else has set GL
     void set_state(const DrawState& state);
@@ -52,7 +51,7 @@ private:
         ~Stretch() { end(); }
         void add(int first, int count) {
             constexpr int WORTH_A_DRAW = 1000;  // indices
-            if (calls_.piecewise || first - draw_.first - draw_.count > WORTH_A_DRAW)
+            if (draw_.count > 0 && first - draw_.first - draw_.count > WORTH_A_DRAW)
                 end();
             if (draw_.count == 0)
                 draw_.first = draw_.thrown_first = first;

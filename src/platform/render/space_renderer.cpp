@@ -472,8 +472,7 @@ void SpaceRenderer::renew_shadows(SpaceWorld& world) {
     world.draw_whole = wished;
 }
 
-void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target,
-                                bool piecewise) {
+void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& target) {
     Stage& stage = stage_of(world);
     if (!world.camera())
         return;
@@ -483,9 +482,8 @@ void SpaceRenderer::renew_whole(SpaceWorld& world, const ScenePicture::Output& t
     stage.changed.take_all(eye_);
     stage.picture.begin(stage.picture.size());
     both_sides_ = true;
-    draws_.piecewise = piecewise;
     draw_scene(stage, world, target.clear);
-    both_sides_ = draws_.piecewise = false;
+    both_sides_ = false;
 }
 
 void SpaceRenderer::note_uses(const Stage& stage) const {

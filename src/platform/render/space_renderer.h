@@ -39,9 +39,9 @@ public:
     void show(SpaceWorld& world, const ScenePicture::Output& target);
 
     // All of it once more, from the very moment of the last `renew`: to compare. First what throws
-    // shadows, then the picture, maybe with a draw for each piece.
+    // shadows, then the picture.
     void renew_shadows(SpaceWorld& world);
-    void renew_whole(SpaceWorld& world, const ScenePicture::Output& target, bool piecewise = false);
+    void renew_whole(SpaceWorld& world, const ScenePicture::Output& target);
 
     // How a world of that quality is drawn.
     static ScenePicture::Size picture_size(const RenderQuality& quality,
