@@ -41,8 +41,8 @@ public:
     Column* above = nullptr;
     Row* below = nullptr;
     Column* beside = nullptr;
-    Control* way_out =
-        nullptr;  // of the head; stays in sight where a keyboard leaves no room for it
+    // Of the head; it stays in sight where a keyboard leaves no room for that.
+    Control* way_out = nullptr;
 
 protected:
     void process(double dt) override;
